@@ -193,13 +193,15 @@ bool JsonValue::Remove(std::string_view key) const {
 const JsonValue& JsonValue::Add(JsonValue value) const {
     const auto* array = std::get_if<ArrayAt>(&_data);
     if (!array) throw std::logic_error("Not an array");
-    (*array)->Items.push_back(value.IsMissing() ? Null : std::move(value));
+    if (value.IsMissing()) value = Null;
+    (*array)->Items.push_back(std::move(value));
     return *this;
 }
 
 void JsonValue::SetItem(std::size_t index, JsonValue value) const {
     ItemAt(static_cast<std::int64_t>(index));
-    std::get<ArrayAt>(_data)->Items[index] = value.IsMissing() ? Null : std::move(value);
+    if (value.IsMissing()) value = Null;
+    std::get<ArrayAt>(_data)->Items[index] = std::move(value);
 }
 
 JsonValue::PropertyRange JsonValue::Properties() const {
