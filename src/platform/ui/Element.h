@@ -1,0 +1,208 @@
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/Text.h"
+#include "platform/ui/Style.h"
+#include "platform/ui/UiEvent.h"
+
+namespace Torvane::Platform {
+
+class Painter;
+class Panel;
+
+/// A box of the interface: part of a tree, styled by its classes, laid out by flex rules. Widgets derive from it.
+/// Elements are shared, so that one taken out of the tree can come back as it was.
+class Element : public std::enable_shared_from_this<Element> {
+public:
+    /// Classes are separated by spaces.
+    explicit Element(std::string_view classes = {});
+    virtual ~Element();
+    Element(const Element&) = delete;
+    Element& operator=(const Element&) = delete;
+
+    // The tree. Adding an element takes it away from its former parent. Later children are painted above earlier ones.
+    Element* Parent() const { return _parent; }
+    const std::vector<std::shared_ptr<Element>>& Children() const { return _children; }
+    void Add(std::shared_ptr<Element> child);
+    void Insert(std::size_t index, std::shared_ptr<Element> child);
+    /// Makes a child of this type and appends it.
+    template <std::derived_from<Element> T = Element, class... Args>
+    T& Make(Args&&... args) {
+        auto child = std::make_shared<T>(std::forward<Args>(args)...);
+        T& made = *child;
+        Add(std::move(child));
+        return made;
+    }
+    /// Out of the tree; it lives on as long as somebody holds it.
+    void Remove();
+    void Clear();
+    void BringToFront();
+    void SendToBack();
+    /// Places this element beside a sibling.
+    void PlaceAfter(Element& sibling);
+    void PlaceBefore(Element& sibling);
+    /// True for itself, too.
+    bool IsInside(const Element& other) const;
+    /// Null while the element is in no panel.
+    Platform::Panel* GetPanel() const { return _panel; }
+    /// The first descendant with this class, in order; null without one.
+    Element* Find(std::string_view className) const;
+
+    Text Name;
+
+    void AddClass(std::string_view name);
+    void RemoveClass(std::string_view name);
+    /// Adds or removes it.
+    void SetClass(std::string_view name, bool on);
+    bool HasClass(std::string_view name) const;
+
+    bool IsEnabled() const { return _enabled; }
+    void SetEnabled(bool enabled);
+    /// False when an ancestor is disabled. Disabled elements are still hit by the pointer.
+    bool IsEnabledInHierarchy() const;
+    /// Without it the pointer passes through to what lies behind; children are not concerned.
+    bool Pickable = true;
+
+    // Inline styles
+    void Set(StyleProperty property, Length value);
+    void Set(StyleProperty property, Display value) { Set(property, static_cast<float>(value)); }
+    void Set(StyleProperty property, Position value) { Set(property, static_cast<float>(value)); }
+    /// Back to the style sheet's value.
+    void Unset(StyleProperty property);
+    /// Absent when the property is not set inline.
+    std::optional<Length> Inline(StyleProperty property) const;
+    /// Both parts at once; these change neither layout nor what was painted.
+    void SetTranslate(Length x, Length y);
+    void SetScale(float x, float y);
+    void SetRotate(float degrees);
+
+    /// Current also before the next layout: style sheet and inline styles as they now stand.
+    const ComputedStyle& Style() const;
+    bool IsDisplayed() const { return Style().Display != Display::None; }
+
+    // Geometry of the last layout, in points; all zero before the first one.
+    /// In the parent, before transforms.
+    const Rect& Layout() const { return _layout; }
+    float Width() const { return _layout.Width; }
+    float Height() const { return _layout.Height; }
+    /// The box without padding and border, in the element's own coordinates.
+    Rect ContentRect() const;
+    /// In the panel, after scrolling and transforms. Its width is 0 while the element or an ancestor is not displayed.
+    Rect WorldBounds() const;
+    Point ToLocal(Point panel) const;
+    Point ToPanel(Point local) const;
+    bool ContainsLocal(Point local) const { return Rect{0, 0, _layout.Width, _layout.Height}.Contains(local); }
+
+    /// Returns a number for Off.
+    int On(EventType type, EventHandler handler, EventPhase phase = EventPhase::Bubbling);
+    void Off(int handler);
+
+    void CapturePointer(int pointerId);
+    bool HasPointerCapture(int pointerId) const;
+    void ReleasePointer(int pointerId);
+
+    /// Called before the next shown frame, after each change of size and after MarkDirty.
+    void SetPainter(std::function<void(Painter&)> painter);
+    void MarkDirty();
+
+protected:
+    friend class Panel;
+    friend class PanelPainter;
+    struct Private;
+
+    Element* _parent = nullptr;
+    Platform::Panel* _panel = nullptr;
+    std::vector<std::shared_ptr<Element>> _children;
+    Rect _layout;
+    bool _enabled = true;
+    std::unique_ptr<Private> _private;
+};
+
+/// A text without markup; a line feed breaks the line. The pointer passes through it.
+class Label : public Element {
+public:
+    explicit Label(Text text = {}, std::string_view classes = {});
+    const Text& GetText() const { return _text; }
+    void SetText(Text text);
+    /// The user can mark and copy the text; it then takes the pointer.
+    void SetSelectable(bool selectable);
+
+protected:
+    Text _text;
+};
+
+enum class KeyboardKind : std::uint8_t { Default, Numeric, NumbersAndPunctuation };
+
+/// One line of typed text. The only kind of element that takes the focus. An edit ends by Return or by losing the
+/// focus: FocusOut comes first, then ValueChanged.
+class TextField : public Element {
+public:
+    explicit TextField(std::string_view classes = {});
+    const Text& Value() const { return _value; }
+    /// Raises nothing.
+    void SetValue(Text value);
+    void SetPlaceholder(Text placeholder);
+    /// ValueChanged comes once, at the end of an edit that changed the text, instead of with every key.
+    bool Delayed = false;
+    /// In UTF-16 units; 0 is without limit.
+    int MaxLength = 0;
+    KeyboardKind Keyboard = KeyboardKind::Default;
+    bool IsFocused() const;
+    void Focus();
+    void Blur();
+
+protected:
+    friend class Panel;
+    friend class PanelPainter;
+    struct Editing;
+    Text _value;
+    std::unique_ptr<Editing> _editing;
+};
+
+/// Scrolls its content up and down. A finger that moves upwards or downwards on a button takes it away from there;
+/// one that an element holds by capture for a drag of its own stays with it.
+class ScrollView : public Element {
+public:
+    explicit ScrollView(std::string_view classes = {});
+    /// Children go here.
+    Element& Content() const { return *_content; }
+    float Offset() const { return _offset; }
+    void SetOffset(float offset);
+    float MaxOffset() const;
+    /// Points for one notch of the wheel.
+    float WheelStep = 60;
+    /// Shown only where the content is higher than the view.
+    void SetScrollerVisible(bool visible);
+
+protected:
+    friend class Panel;
+    friend class PanelPainter;
+    struct Dragging;
+    Element* _content;
+    float _offset = 0;
+    std::unique_ptr<Dragging> _dragging;
+};
+
+/// A texture of the graphics layer, stretched over the element's box. Nothing is drawn without one.
+class Image : public Element {
+public:
+    explicit Image(std::string_view classes = {});
+    /// 0 for none. The first row of a rendered picture is its lowest one.
+    void SetTexture(std::uint32_t texture, bool rendered = true);
+    std::uint32_t Texture() const { return _texture; }
+    bool IsRendered() const { return _rendered; }
+
+protected:
+    std::uint32_t _texture = 0;
+    bool _rendered = true;
+};
+
+}  // namespace Torvane::Platform

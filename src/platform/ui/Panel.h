@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "platform/ui/Element.h"
+#include "platform/ui/StyleSheet.h"
+
+namespace Torvane::Platform {
+
+/// A whole surface of interface: its root element, its style sheet, focus and pointers. It knows neither window nor
+/// OpenGL: the application feeds it events, asks it for layout once a frame, and a renderer shows it.
+class Panel {
+public:
+    Panel();
+    ~Panel();
+
+    Element& Root() const { return *_root; }
+    void SetStyleSheet(std::shared_ptr<const StyleSheet> sheet);
+
+    /// In pixels. The root is as large as the panel: pixels / scale points.
+    void SetSize(int width, int height, float pixelsPerPoint);
+    int PixelWidth() const;
+    int PixelHeight() const;
+    float PixelsPerPoint() const;
+    float Width() const;
+    float Height() const;
+
+    // Events of the application, in panel points. An exception of a handler is logged and goes no further.
+    void PointerDown(int id, PointerKind kind, int button, Point position, int clickCount);
+    void PointerMove(int id, PointerKind kind, Point position);
+    void PointerUp(int id, PointerKind kind, int button, Point position);
+    void PointerCancel(int id);
+    void CancelPointers();
+    void Wheel(Point position, float delta);
+    /// True when a focused field used the key.
+    bool KeyDown(Key key, bool shift, bool control);
+    void TextInput(std::string_view text);
+    /// The unfinished part of an input method's text; empty when there is none.
+    void TextComposition(std::string_view text, int cursor);
+
+    /// The topmost displayed element that takes the pointer there; null without one.
+    Element* Pick(Point position) const;
+    /// Null while nothing has the focus.
+    TextField* Focused() const;
+    /// Where the input method shows its candidates.
+    Rect CaretRect() const;
+
+    /// Styles, layout and geometry events, until nothing changes any more; then transitions move on.
+    void Update(float seconds);
+
+private:
+    friend class Element;
+    friend class PanelPainter;
+    struct Private;
+    std::shared_ptr<Element> _root;
+    std::unique_ptr<Private> _private;
+};
+
+}  // namespace Torvane::Platform
