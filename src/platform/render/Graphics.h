@@ -1,0 +1,43 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "base/Text.h"
+#include "platform/render/Shader.h"
+
+namespace Torvane::Platform {
+
+class Camera;
+
+/// What all 3D views share while there is an OpenGL context: shader files, global shader values and the cameras.
+/// The application makes it after the context and asks it for the pictures of each frame.
+class Graphics {
+public:
+    explicit Graphics(std::filesystem::path shaderFolder);
+    ~Graphics();
+    /// Null without a context.
+    static Graphics* Current();
+
+    ShaderGlobals Globals;
+    /// Null when the file is missing or faulty; the fault is logged. Programs are shared.
+    std::shared_ptr<Shader> LoadShader(std::string_view name, std::string_view definitions = {});
+
+    /// All enabled cameras, in their order.
+    void RenderCameras();
+
+    bool HasHalfFloatTargets() const { return _halfFloatTargets; }
+    int MaxSamples() const { return _maxSamples; }
+
+private:
+    friend class Camera;
+    std::filesystem::path _folder;
+    std::vector<Camera*> _cameras;
+    std::unordered_map<Text, std::weak_ptr<Shader>, TextHash, std::equal_to<>> _shaders;
+    bool _halfFloatTargets = false;
+    int _maxSamples = 1;
+};
+
+}  // namespace Torvane::Platform
