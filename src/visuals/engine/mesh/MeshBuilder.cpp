@@ -1,0 +1,203 @@
+#include "visuals/engine/mesh/MeshBuilder.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <unordered_map>
+
+#include "base/Rounding.h"
+#include "visuals/engine/mesh/Vectors.h"
+
+namespace Torvane::Visuals {
+
+namespace {
+
+// The face's own plane gives the texture its scale: coordinates are lengths.
+glm::vec2 Planar(const glm::vec3& p, const glm::vec3& n) {
+    const glm::vec3 a = glm::abs(n);
+    if (a.x > a.y && a.x > a.z) return {p.z, p.y};
+    if (a.y > a.z) return {p.x, p.z};
+    return {p.x, p.y};
+}
+
+// Room for moving parts, so that culling never takes one away.
+void Grow(Platform::Mesh& mesh) { mesh.Bounds.Extents += 0.3f * glm::length(mesh.Bounds.Extents * 2.0f); }
+
+}  // namespace
+
+glm::mat4 Trs(const glm::vec3& translation, const glm::quat& rotation, const glm::vec3& scale) {
+    const glm::mat3 turn = glm::mat3_cast(rotation);
+    return {glm::vec4(turn[0] * scale.x, 0), glm::vec4(turn[1] * scale.y, 0), glm::vec4(turn[2] * scale.z, 0),
+            glm::vec4(translation, 1)};
+}
+
+glm::quat RotationFromUp(const glm::vec3& direction) {
+    if (direction.y < -0.999999f) return {0, 0, 0, 1};
+    return glm::normalize(glm::quat(1 + direction.y, direction.z, 0, -direction.x));
+}
+
+MeshBuilder::MeshBuilder() {
+    _vertices.reserve(4096);
+    _indices.reserve(8192);
+}
+
+int MeshBuilder::Segments(float baseCount) const {
+    return std::max(6, 2 * static_cast<int>(RoundHalfEven(Detail * baseCount * 0.5f)));
+}
+
+int MeshBuilder::Vertex(const glm::vec3& p, const glm::vec3& n, const glm::vec2& uv) {
+    const glm::vec3 turned = glm::mat3(Transform) * n;
+    const glm::vec3 normal = glm::dot(turned, turned) <= 1e-12f ? glm::vec3(0, 1, 0) : Normalised(turned);
+    _vertices.push_back({glm::vec3(Transform * glm::vec4(p, 1)), normal, glm::vec4(Attr.Occlusion, Attr.Heat, Attr.Variation, 1),
+                         uv, glm::vec4(Attr.Material, Attr.CutGroup, static_cast<float>(Attr.Flags), 0),
+                         glm::vec4(Attr.Explode, 0)});
+    return VertexCount() - 1;
+}
+
+void MeshBuilder::Triangle(int a, int b, int c) {
+    for (const int index : {a, b, c}) _indices.push_back(static_cast<std::uint32_t>(index));
+}
+
+void MeshBuilder::Quad(int a, int b, int c, int d) {
+    Triangle(a, b, c);
+    Triangle(a, c, d);
+}
+
+void MeshBuilder::OrientedTriangle(int a, int b, int c, const glm::vec3& localNormal) {
+    const glm::vec3 facing = glm::cross(PositionOf(b) - PositionOf(a), PositionOf(c) - PositionOf(a));
+    if (glm::dot(facing, glm::mat3(Transform) * localNormal) >= 0)
+        Triangle(a, b, c);
+    else
+        Triangle(a, c, b);
+}
+
+void MeshBuilder::OrientedQuad(int a, int b, int c, int d, const glm::vec3& localNormal) {
+    glm::vec3 facing = glm::cross(PositionOf(b) - PositionOf(a), PositionOf(c) - PositionOf(a));
+    if (glm::dot(facing, facing) < 1e-16f) facing = glm::cross(PositionOf(c) - PositionOf(a), PositionOf(d) - PositionOf(a));
+    if (glm::dot(facing, glm::mat3(Transform) * localNormal) >= 0)
+        Quad(a, b, c, d);
+    else
+        Quad(a, d, c, b);
+}
+
+void MeshBuilder::OrientedQuadWorld(int a, int b, int c, int d, const glm::vec3& worldNormal) {
+    const glm::vec3 facing = glm::cross(PositionOf(b) - PositionOf(a), PositionOf(c) - PositionOf(a));
+    if (glm::dot(facing, worldNormal) >= 0)
+        Quad(a, b, c, d);
+    else
+        Quad(a, d, c, b);
+}
+
+void MeshBuilder::Face(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3, const glm::vec3& n,
+                       bool inverted) {
+    const glm::vec3 normal = inverted ? -n : n;
+    const int first = VertexCount();
+    for (const glm::vec3* p : {&p0, &p1, &p2, &p3}) Vertex(*p, normal, Planar(*p, n));
+    if (glm::dot(glm::cross(p1 - p0, p2 - p0), normal) < 0)
+        Quad(first, first + 3, first + 2, first + 1);
+    else
+        Quad(first, first + 1, first + 2, first + 3);
+}
+
+void MeshBuilder::FaceTri(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& n, bool inverted) {
+    const glm::vec3 normal = inverted ? -n : n;
+    const int first = VertexCount();
+    for (const glm::vec3* p : {&p0, &p1, &p2}) Vertex(*p, normal, Planar(*p, n));
+    if (glm::dot(glm::cross(p1 - p0, p2 - p0), normal) < 0)
+        Triangle(first, first + 2, first + 1);
+    else
+        Triangle(first, first + 1, first + 2);
+}
+
+void MeshBuilder::FlatQuad(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3) {
+    glm::vec3 n = glm::cross(p1 - p0, p2 - p0);
+    if (glm::dot(n, n) < 1e-14f) n = glm::cross(p2 - p0, p3 - p0);
+    n = Normalised(n);
+    const int first = VertexCount();
+    for (const glm::vec3* p : {&p0, &p1, &p2, &p3}) Vertex(*p, n, Planar(*p, n));
+    Quad(first, first + 1, first + 2, first + 3);
+}
+
+void MeshBuilder::FlatTriangle(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2) {
+    const glm::vec3 n = Normalised(glm::cross(p1 - p0, p2 - p0));
+    const int first = VertexCount();
+    for (const glm::vec3* p : {&p0, &p1, &p2}) Vertex(*p, n, Planar(*p, n));
+    Triangle(first, first + 1, first + 2);
+}
+
+std::unique_ptr<Platform::Mesh> MeshBuilder::ToMesh(Text name) const {
+    auto mesh = Platform::Mesh::Make<EngineVertex>(std::move(name), _vertices, _indices);
+    Grow(*mesh);
+    return mesh;
+}
+
+std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFlags mask, float angleDeg,
+                                                               float weldEpsilon) const {
+    struct Edge {
+        std::uint32_t A, B;
+        glm::vec3 Normal;
+        int Uses = 1;
+        bool Crease = false;
+    };
+    using Cell = std::array<std::int32_t, 3>;
+    using Key = std::array<Cell, 2>;
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const {
+            std::size_t hash = 0;
+            for (const Cell& cell : key)
+                for (const std::int32_t value : cell) hash = (hash ^ static_cast<std::uint32_t>(value)) * 0x9E3779B97F4A7C15;
+            return hash ^ hash >> 32;
+        }
+    };
+    // Points in one cell are one point, such as those on both sides of a seam.
+    const auto weld = [&](const glm::vec3& p) {
+        const auto cell = [&](float value) { return static_cast<std::int32_t>(RoundHalfEven(value / weldEpsilon)); };
+        return Cell{cell(p.x), cell(p.y), cell(p.z)};
+    };
+
+    const float crease = std::cos(glm::radians(angleDeg));
+    std::vector<Edge> edges;
+    std::unordered_map<Key, std::size_t, KeyHash> known;
+    for (std::size_t t = 0; t + 2 < _indices.size(); t += 3) {
+        const std::uint32_t corners[] = {_indices[t], _indices[t + 1], _indices[t + 2]};
+        if (!(static_cast<std::uint32_t>(_vertices[corners[0]].Part.z) & static_cast<std::uint32_t>(mask))) continue;
+        const glm::vec3 &p0 = _vertices[corners[0]].Position, &p1 = _vertices[corners[1]].Position,
+                        &p2 = _vertices[corners[2]].Position;
+        glm::vec3 normal = glm::cross(p1 - p0, p2 - p0);
+        if (glm::dot(normal, normal) < 1e-16f) continue;
+        normal = Normalised(normal);
+        for (int side = 0; side < 3; ++side) {
+            const std::uint32_t a = corners[side], b = corners[(side + 1) % 3];
+            const Cell ka = weld(_vertices[a].Position), kb = weld(_vertices[b].Position);
+            const auto [entry, added] = known.try_emplace(Key{std::min(ka, kb), std::max(ka, kb)}, edges.size());
+            if (added) {
+                edges.push_back({a, b, normal});
+                continue;
+            }
+            Edge& edge = edges[entry->second];
+            ++edge.Uses;
+            edge.Crease = edge.Crease || glm::dot(normal, edge.Normal) < crease;
+        }
+    }
+
+    std::vector<EngineVertex> vertices;
+    for (const Edge& edge : edges)
+        if (edge.Crease || edge.Uses == 1) vertices.insert(vertices.end(), {_vertices[edge.A], _vertices[edge.B]});
+    std::vector<std::uint32_t> indices(vertices.size());
+    for (std::size_t i = 0; i < indices.size(); ++i) indices[i] = static_cast<std::uint32_t>(i);
+    auto mesh = Platform::Mesh::Make<EngineVertex>(std::move(name), vertices, indices, Platform::Topology::Lines);
+    Grow(*mesh);
+    return mesh;
+}
+
+Platform::Bounds MeshBuilder::ComputeBounds() const {
+    if (_vertices.empty()) return {};
+    glm::vec3 low = _vertices[0].Position, high = low;
+    for (const EngineVertex& vertex : _vertices) {
+        low = glm::min(low, vertex.Position);
+        high = glm::max(high, vertex.Position);
+    }
+    return {(low + high) * 0.5f, (high - low) * 0.5f};
+}
+
+}  // namespace Torvane::Visuals
