@@ -17,6 +17,24 @@ namespace Torvane::Platform {
 
 class Painter;
 class Panel;
+struct TextLayout;
+
+/// What a renderer has to do again for an element, as bits. An element that only moves keeps what was painted.
+namespace PaintChange {
+/// What it draws itself: background, border, text, painter, size.
+inline constexpr std::uint8_t Content = 1;
+/// Where and how strongly it appears with all below it: place, transform, scrolling, opacity, clipping.
+inline constexpr std::uint8_t Place = 2;
+/// Which children it shows, and their order.
+inline constexpr std::uint8_t Children = 4;
+/// Something further down changed. Without it nothing below needs a look.
+inline constexpr std::uint8_t Below = 8;
+}  // namespace PaintChange
+
+/// What a renderer keeps with an element between frames.
+struct PaintedElement {
+    virtual ~PaintedElement() = default;
+};
 
 /// A box of the interface: part of a tree, styled by its classes, laid out by flex rules. Widgets derive from it.
 /// Elements are shared, so that one taken out of the tree can come back as it was.
@@ -105,7 +123,9 @@ public:
     int On(EventType type, EventHandler handler, EventPhase phase = EventPhase::Bubbling);
     void Off(int handler);
 
-    void CapturePointer(int pointerId);
+    /// The pointer's events come here until it is lifted or released; the former holder hears of its loss at once. A
+    /// scroll view takes the pointer away when the finger moves up or down, unless it was captured for a drag.
+    void CapturePointer(int pointerId, bool forDrag = false);
     bool HasPointerCapture(int pointerId) const;
     void ReleasePointer(int pointerId);
 
@@ -113,9 +133,18 @@ public:
     void SetPainter(std::function<void(Painter&)> painter);
     void MarkDirty();
 
+    // For the renderer
+    /// The changes since the last call, and forgets them. Elements that are not displayed are passed over with all
+    /// below them: what changes there is told when they appear.
+    std::uint8_t TakePaintChanges();
+    /// From this element's coordinates to its parent's: place, scrolling and transform.
+    Transform ToParent() const;
+    /// Empty without one.
+    const std::function<void(Painter&)>& GetPainter() const;
+    std::unique_ptr<PaintedElement> Painted;
+
 protected:
     friend class Panel;
-    friend class PanelPainter;
     struct Private;
 
     Element* _parent = nullptr;
@@ -134,6 +163,8 @@ public:
     void SetText(Text text);
     /// The user can mark and copy the text; it then takes the pointer.
     void SetSelectable(bool selectable);
+    /// The text as it is broken and cut to fit the element's content box; its lines are still to be aligned.
+    const TextLayout& Lines() const;
 
 protected:
     Text _text;
@@ -141,8 +172,8 @@ protected:
 
 enum class KeyboardKind : std::uint8_t { Default, Numeric, NumbersAndPunctuation };
 
-/// One line of typed text. The only kind of element that takes the focus. An edit ends by Return or by losing the
-/// focus: FocusOut comes first, then ValueChanged.
+/// One line of typed text, built of labels and boxes. The only kind of element that takes the focus. An edit ends by Return or by
+/// losing the focus: FocusOut comes first, then ValueChanged.
 class TextField : public Element {
 public:
     explicit TextField(std::string_view classes = {});
@@ -161,7 +192,6 @@ public:
 
 protected:
     friend class Panel;
-    friend class PanelPainter;
     struct Editing;
     Text _value;
     std::unique_ptr<Editing> _editing;
@@ -184,7 +214,6 @@ public:
 
 protected:
     friend class Panel;
-    friend class PanelPainter;
     struct Dragging;
     Element* _content;
     float _offset = 0;

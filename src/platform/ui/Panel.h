@@ -3,17 +3,22 @@
 #include <memory>
 #include <string_view>
 
+#include "platform/text/TextLayout.h"
 #include "platform/ui/Element.h"
 #include "platform/ui/StyleSheet.h"
 
 namespace Torvane::Platform {
 
+using TextLayoutFunction = const TextLayout& (*)(std::string_view text, const TextFormat& format, float maxWidth, bool ellipsis);
+
 /// A whole surface of interface: its root element, its style sheet, focus and pointers. It knows neither window nor
 /// OpenGL: the application feeds it events, asks it for layout once a frame, and a renderer shows it.
 class Panel {
 public:
-    Panel();
+    explicit Panel(TextLayoutFunction layOutText = &LayOutText);
     ~Panel();
+    Panel(const Panel&) = delete;
+    Panel& operator=(const Panel&) = delete;
 
     Element& Root() const { return *_root; }
     void SetStyleSheet(std::shared_ptr<const StyleSheet> sheet);
@@ -46,12 +51,18 @@ public:
     /// Where the input method shows its candidates.
     Rect CaretRect() const;
 
+    /// The system's clipboard. Without them texts are copied within the panel only.
+    std::function<Text()> ReadClipboard;
+    std::function<void(const Text&)> WriteClipboard;
+
     /// Styles, layout and geometry events, until nothing changes any more; then transitions move on.
     void Update(float seconds);
 
 private:
     friend class Element;
-    friend class PanelPainter;
+    friend class Label;
+    friend class TextField;
+    friend class ScrollView;
     struct Private;
     std::shared_ptr<Element> _root;
     std::unique_ptr<Private> _private;
