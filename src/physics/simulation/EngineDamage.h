@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "physics/values/JsKeyedMap.h"
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Physics {
+
+/// One of the three parts that decide the life of an engine.
+struct ComponentWear {
+    double Wear = 0;          ///< 1 is the end of its life
+    double Peak = 0;          ///< highest wear, 0..1
+    double Stress = 0;        ///< 0..1
+    double Temperature = 28;  ///< °C
+
+    JsonValue ToJson() const;
+    static ComponentWear FromJson(const JsonValue& v);
+    template <class Self, class Visitor>
+    static void Members(Self& self, Visitor& member);
+};
+
+/// What is wrong with one cylinder; the cylinder's own state refers to the same record.
+struct CylinderDamage {
+    double Wear = 0;     ///< 0..1
+    double Leak = 0;     ///< 0..0.72
+    double Misfire = 0;  ///< 0..0.78
+    double Heat = 0;     ///< °C
+
+    JsonValue ToJson() const;
+    static CylinderDamage FromJson(const JsonValue& v);
+    template <class Self, class Visitor>
+    static void Members(Self& self, Visitor& member);
+};
+
+/// Wear and damage of one engine type.
+class DamageState {
+public:
+    double Health = 1;                       ///< 0..1
+    double Wear = 0;                         ///< of the most worn part, 0..1
+    double ThermalDebt = 0;                  ///< accumulated heat
+    double KnockDebt = 0;                    ///< accumulated knock
+    double OverRevDebt = 0;                  ///< accumulated over-speed
+    double Knock = 0;                        ///< now, 0..1
+    Text Fault = "正常";                     ///< the status shown
+    bool Failed = false;                     ///< broken until it is repaired
+    double OutputFactor = 1;                 ///< on the engine's output
+    std::optional<double> SelectedCylinder;  ///< carries the damage
+    JsKeyedMap<CylinderDamage> Cylinders;
+    double HighLoadSeconds = 0;  ///< s
+    ComponentWear Piston, Seal, Bearing;
+
+    /// The last event as text. High load is reported many times a second, so its text is made only when read.
+    Text LastEvent() const;
+    void SetLastEvent(Text text);
+    void SetHighLoadEvent(double seconds, Text target);
+    bool HasPendingHighLoadEvent() const { return _highLoadPending; }
+    double PendingHighLoadSeconds() const { return _highLoadSeconds; }
+    const Text& PendingHighLoadTargetText() const { return _highLoadTarget; }
+    static Text FormatHighLoadEvent(double seconds, const Text& target);
+
+    static constexpr std::array<Text, 3> PartKeys = {"piston", "seal", "bearing"};
+    /// "piston", "seal", and "bearing" for every other key.
+    ComponentWear& Component(std::string_view key);
+
+    /// Takes numbers that were stored broken back into their range.
+    void Repair();
+    JsonValue ToJson() const;
+    static DamageState FromJson(const JsonValue& v);
+    template <class Self, class Visitor>
+    static void Members(Self& self, Visitor& member);
+
+private:
+    Text _lastEvent = "无异常";
+    bool _highLoadPending = false;
+    double _highLoadSeconds = 0;
+    Text _highLoadTarget;
+};
+
+}  // namespace Torvane::Physics
