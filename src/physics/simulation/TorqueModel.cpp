@@ -1,0 +1,130 @@
+#include "physics/simulation/TorqueModel.h"
+
+#include <numbers>
+#include <stdexcept>
+
+#include "physics/values/JsMath.h"
+
+namespace Torvane::Physics {
+
+using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Smoothstep;
+
+namespace {
+
+double FiniteOr(double value, double fallback) { return JsMath::IsFinite(value) ? value : fallback; }
+double Unit(double value) { return Min(1, Max(0, FiniteOr(value, 0))); }
+double NonNegativeFinite(double value) { return JsMath::IsFinite(value) ? Max(0, value) : 0; }
+
+}  // namespace
+
+double TorqueExponent(std::string_view character) {
+    if (character == "vr38") return 0.5;
+    if (character == "boxer4") return 0.6;
+    if (character == "hellcat") return 0.48;
+    if (character == "v12") return 0.54;
+    if (character == "w16") return 0.46;
+    if (character == "inline6" || character == "rotary" || character == "v10") return 0.52;
+    return 0.58;
+}
+
+double PresetTorqueCurve(std::string_view character, double f) {
+    const auto rise = [f](double from, double to) { return Smoothstep(f, from, to); };
+    if (character == "vr38") return Clamp(0.92 + 0.08 * rise(0.08, 0.34) - 0.1 * rise(0.78, 1), 0.82, 1);
+    if (character == "boxer4") return Clamp(0.88 + 0.14 * rise(0.08, 0.34) - 0.11 * rise(0.74, 0.99), 0.8, 1);
+    if (character == "inline6") return 0.9 + 0.1 * std::sin(std::numbers::pi * f);
+    if (character == "rotary") return Clamp(0.8 + 0.22 * rise(0.2, 0.58) - 0.26 * rise(0.8, 1), 0.62, 1);
+    if (character == "hellcat") return Clamp(0.88 + 0.14 * rise(0.04, 0.28) - 0.16 * rise(0.74, 1), 0.78, 1);
+    if (character == "v10") return Clamp(0.82 + 0.12 * rise(0.18, 0.55) + 0.1 * rise(0.48, 0.83) - 0.1 * rise(0.9, 1), 0.8, 1);
+    if (character == "v12") return Clamp(0.9 + 0.1 * rise(0.14, 0.6) - 0.06 * rise(0.72, 0.98), 0.84, 1);
+    if (character == "w16") return Clamp(0.975 + 0.025 * rise(0.04, 0.12) - 0.025 * rise(0.98, 1), 0.95, 1);
+    return 0.8 + 0.2 * std::sin(std::numbers::pi * f);
+}
+
+double CatalogTorqueRatio(std::span<const std::pair<double, double>> points, double fraction) {
+    if (points.size() < 2) throw std::invalid_argument("Torque curve needs at least two anchors");
+    const double x = FiniteOr(fraction, 0);
+    if (x <= points[0].first) return points[0].second;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        if (!(x <= points[i].first)) continue;
+        const auto& [x0, y0] = points[i - 1];
+        const auto& [x1, y1] = points[i];
+        return y0 + (x - x0) * (y1 - y0) / Max(1e-9, x1 - x0);
+    }
+    return points.back().second;
+}
+
+double DynoHeaderFactor(std::string_view id, double f) {
+    const auto rise = [f](double from, double to) { return Smoothstep(f, from, to); };
+    if (id == "equal") return 0.99 + 0.052 * rise(0.42, 0.92);
+    if (id == "unequal") return 1.02 - 0.032 * rise(0.62, 1);
+    if (id == "race") return 0.97 + 0.07 * rise(0.48, 0.96);
+    if (id == "stepped") return 0.99 + 0.028 * rise(0.3, 0.78) + 0.026 * rise(0.62, 0.96);
+    if (id == "triy") return 1.01 + 0.048 * rise(0.2, 0.58) - 0.012 * rise(0.82, 1);
+    if (id == "crossover") return 0.975 + 0.082 * rise(0.5, 0.96);
+    if (id == "catted") return 0.992 + 0.009 * rise(0.22, 0.7);
+    return 1;
+}
+
+double DynoExhaustFactor(std::string_view kind, double f) {
+    const auto rise = [f](double from, double to) { return Smoothstep(f, from, to); };
+    if (kind == "race") return 0.975 + 0.055 * rise(0.56, 0.98);
+    if (kind == "xpipe") return 1.006 + 0.024 * rise(0.54, 0.94);
+    if (kind == "hpipe") return 1.02 - 0.012 * rise(0.72, 1);
+    if (kind == "equal") return 1.008 + 0.018 * rise(0.48, 0.92);
+    if (kind == "valved") return 0.992 + 0.046 * rise(0.42, 0.86);
+    if (kind == "chambered") return 1.024 - 0.032 * rise(0.6, 0.98);
+    if (kind == "resonated") return 1.005 + 0.032 * rise(0.5, 0.93);
+    if (kind == "megaphone") return 0.96 + 0.08 * rise(0.58, 0.98);
+    return 1;
+}
+
+CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
+    const CustomEngineInput stated;
+    const double cylinders = Max(1, JsMath::Trunc(FiniteOr(input.Cylinders, stated.Cylinders)));
+    const double boreM = Max(0.001, FiniteOr(input.BoreMm, stated.BoreMm)) / 1000;
+    const double strokeM = Max(0.001, FiniteOr(input.StrokeMm, stated.StrokeMm)) / 1000;
+    const double rpm = Max(0, FiniteOr(input.Rpm, 0));
+    const double throttle = Unit(input.ThrottleArea);
+    const double map = Max(0, FiniteOr(input.MapKpa, stated.MapKpa));
+    const double efficiency = Max(0.01, FiniteOr(input.Efficiency, stated.Efficiency));
+    const double ve = Max(0.01, FiniteOr(input.VolumetricEfficiency, stated.VolumetricEfficiency));
+    const double compression = Max(1.01, FiniteOr(input.CompressionRatio, stated.CompressionRatio));
+    const double mixtureError = std::fabs(Max(0.01, FiniteOr(input.Lambda, stated.Lambda)) - 0.88);
+    const double advance = FiniteOr(input.IgnitionBiasDeg, 0);
+
+    // A throttle plate that is all but closed lets no load through.
+    const double load = throttle <= 0 ? 0 : Unit((throttle - 0.032) / 0.968);
+    const double thermal = Max(0.35, JsMath::Log2(compression) * 0.08 + 0.72);
+    const double mixture = Min(1.04, Max(0.25, 1 - 0.72 * mixtureError));
+    const double spark = Min(1.06, Max(0.72, 1 + 0.0035 * advance));
+    const double imepBar = Max(0, load * (map / 101.3 * (ve * 10.8) * thermal * mixture * spark));
+    const double pistonSpeed = strokeM * 2 * rpm / 60;
+    const double frictionBar = Max(0.35, 0.0025 * cylinders + (0.018 * pistonSpeed + 0.55) + 0.14 * Max(0, boreM / strokeM - 1));
+    const double bmepBar = Max(0, imepBar - frictionBar);
+
+    const double volumeM3 = cylinders * (strokeM * (boreM * boreM * std::numbers::pi / 4));
+    const double loss = Max(0, FiniteOr(input.SuperchargerLossNm, 0));
+    const double torque =
+        load <= 0 ? 0 : Max(0, Unit(input.DamageFactor) * (volumeM3 * (bmepBar * 1e5) / (4 * std::numbers::pi)) - loss);
+    const double density = map * 1000 / (Max(1, FiniteOr(input.IntakeTempK, stated.IntakeTempK)) * 287.05);
+    const double air = load <= 0 ? 0 : Max(0, load * (ve * (rpm * volumeM3 / 120) * density));
+    const double boostHeat = Min(420, 0.72 * Max(0, map - 101.3));
+    const double egt = Max(0, 95 * mixtureError + (175 * load + 470 + boostHeat + 4 * Max(0, -advance)));
+    const double power = rpm * torque / 7127;
+
+    return {
+        .Rpm = NonNegativeFinite(rpm),
+        .TorqueNm = NonNegativeFinite(torque),
+        .PowerPs = NonNegativeFinite(power),
+        .WheelPs = NonNegativeFinite(efficiency * power),
+        .Efficiency = NonNegativeFinite(efficiency),
+        .MapKpa = NonNegativeFinite(map),
+        .AirKgS = NonNegativeFinite(air),
+        .BmepBar = volumeM3 > 0 ? NonNegativeFinite(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0,
+        .EgtC = NonNegativeFinite(egt),
+        .DisplacementL = NonNegativeFinite(volumeM3 * 1000),
+        .MeanPistonSpeedMs = NonNegativeFinite(pistonSpeed),
+    };
+}
+
+}  // namespace Torvane::Physics

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <utility>
+
+// What the running simulation and the prediction of a tune must compute alike. Speed fractions run from idle (0) to
+// the redline (1).
+namespace Torvane::Physics {
+
+/// The exponent of a preset engine's torque over its throttle opening.
+double TorqueExponent(std::string_view character);
+
+/// Torque of a preset engine at full throttle, relative to its peak, where no curve of its own is known.
+double PresetTorqueCurve(std::string_view character, double rpmFraction);
+
+/// Interpolates in a curve of (speed fraction, share of the peak torque), at least two points by rising fraction.
+double CatalogTorqueRatio(std::span<const std::pair<double, double>> points, double fraction);
+
+/// Torque factor of a header layout, by its id.
+double DynoHeaderFactor(std::string_view id, double rpmFraction);
+
+/// Torque factor of an exhaust layout, by its kind.
+double DynoExhaustFactor(std::string_view kind, double rpmFraction);
+
+/// An engine described by its measures, in a running state. What is not finite counts as the value given here.
+struct CustomEngineInput {
+    double Cylinders = 1;
+    double BoreMm = 86;
+    double StrokeMm = 86;
+    double CompressionRatio = 9;
+    double VolumetricEfficiency = 1;
+    double Lambda = 0.88;
+    double IgnitionBiasDeg = 0;
+
+    double Rpm = 0;
+    double ThrottleArea = 0;        ///< 0..1
+    double MapKpa = 101.3;          ///< manifold pressure, absolute
+    double IntakeTempK = 300;       ///< of the charge
+    double Efficiency = 0.88;       ///< from the crank to the wheels
+    double DamageFactor = 0;        ///< what heat and damage leave of the output, 0..1
+    double SuperchargerLossNm = 0;  ///< N·m that drive the supercharger
+};
+
+/// Every value is finite and not negative.
+struct CustomEngineOutput {
+    double Rpm = 0;
+    double TorqueNm = 0;
+    double PowerPs = 0;
+    double WheelPs = 0;
+    double Efficiency = 0;
+    double MapKpa = 0;
+    double AirKgS = 0;
+    double BmepBar = 0;
+    double EgtC = 0;
+    double DisplacementL = 0;
+    double MeanPistonSpeedMs = 0;
+};
+
+/// Mean effective pressure less friction, times the swept volume.
+CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input);
+
+}  // namespace Torvane::Physics
