@@ -9,6 +9,7 @@
 #include "base/Event.h"
 #include "base/Rounding.h"
 #include "base/Text.h"
+#include "base/TextMap.h"
 #include "base/Utf16.h"
 
 using namespace Torvane;
@@ -99,4 +100,19 @@ TEST(Rounding, TiesGoToTheEvenNeighbour) {
     EXPECT_EQ(RoundHalfEven(0.49999999999999994), 0);
     EXPECT_EQ(RoundHalfEven(0.125, 2), 0.12);
     EXPECT_EQ(RoundHalfEven(45.27, 1), 45.3);
+}
+
+TEST(TextMap, KeepsOrderAndPlaces) {
+    TextMap<int> map;
+    int& first = map.Set("v8", 1);
+    for (int i = 0; i < 1000; ++i) map.Set(std::to_string(i), i);
+    map.Set("v8", 2);
+    EXPECT_EQ(&first, map.Find("v8"));
+    EXPECT_EQ(map.begin()->first, "v8");
+    const TextMap<int> copy = map;
+    first = 3;
+    EXPECT_EQ(copy.At("v8"), 2);
+    EXPECT_EQ(copy.At("999"), 999);
+    EXPECT_EQ(copy.Find("i6"), nullptr);
+    EXPECT_THROW(copy.At("i6"), std::out_of_range);
 }
