@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "base/Event.h"
+#include "base/OrderedMap.h"
 #include "base/Rounding.h"
 #include "base/Text.h"
-#include "base/TextMap.h"
 #include "base/Utf16.h"
 
 using namespace Torvane;
@@ -102,14 +102,14 @@ TEST(Rounding, TiesGoToTheEvenNeighbour) {
     EXPECT_EQ(RoundHalfEven(45.27, 1), 45.3);
 }
 
-TEST(TextMap, KeepsOrderAndPlaces) {
-    TextMap<int> map;
+TEST(OrderedMap, KeepsOrderAndPlaces) {
+    OrderedMap<int> map;
     int& first = map.Set("v8", 1);
     for (int i = 0; i < 1000; ++i) map.Set(std::to_string(i), i);
     map.Set("v8", 2);
     EXPECT_EQ(&first, map.Find("v8"));
-    EXPECT_EQ(map.begin()->first, "v8");
-    const TextMap<int> copy = map;
+    EXPECT_EQ(map.begin()->Key, "v8");
+    const OrderedMap<int> copy = map;
     first = 3;
     EXPECT_EQ(copy.At("v8"), 2);
     EXPECT_EQ(copy.At("999"), 999);

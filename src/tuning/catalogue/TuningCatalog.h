@@ -7,15 +7,14 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/OrderedMap.h"
 #include "base/Text.h"
-#include "base/TextMap.h"
 #include "physics/values/JsonValue.h"
-#include "tuning/model/EngineBuild.h"
+#include "tuning/model/TuneState.h"
 #include "tuning/model/TuningAppBehavior.h"
 
 namespace Torvane::Tuning {
 
-using Physics::JsonValue;
 using TextSet = std::unordered_set<Text, TextHash, std::equal_to<>>;
 
 /// Everything that is known about engines and vehicles before anybody tunes them: both data files, corrected and
@@ -36,11 +35,11 @@ public:
     std::vector<Text> CatalogIds;
     /// Built-in engines first.
     std::vector<Text> EngineIds;
-    TextMap<JsonValue> FactoryEngineProfiles;
-    TextMap<EngineBuild> FactoryEngineBuilds;
-    TextMap<JsonValue> TransmissionProfiles;
+    OrderedMap<JsonValue> FactoryEngineProfiles;
+    OrderedMap<EngineBuild> FactoryEngineBuilds;
+    OrderedMap<JsonValue> TransmissionProfiles;
     /// {"profile", "engineBuild", "factoryEngineBuild", "geometry", "induction", "transmission", "calibration"}
-    TextMap<JsonValue> CatalogModels;
+    OrderedMap<JsonValue> CatalogModels;
 
     std::int32_t MaxVisualCylinders = 0;
     std::int32_t MaxAudioLanes = 0;
@@ -84,7 +83,7 @@ public:
 
     /// Torque tables of edited engines, made on demand. The lock covers look-up, computation and storing.
     mutable std::mutex OpenCalibrationLock;
-    mutable TextMap<std::vector<double>> OpenCalibrationCache;
+    mutable OrderedMap<std::vector<double>> OpenCalibrationCache;
 };
 
 }  // namespace Torvane::Tuning
