@@ -1,0 +1,213 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tuning/model/TuneState.h"
+
+namespace Torvane::Tuning {
+
+class TuningCatalog;
+
+struct NumberRange {
+    double Min = 0;
+    double Max = 0;
+};
+
+/// How much more than a factory engine a reinforced one stands, 1 as built.
+struct ReinforcementScaleSet {
+    double PistonLimitScale = 1;
+    double RpmLimitScale = 1;
+    double PressureLimitScale = 1;
+    double CoolingScale = 1;
+    double FuelScale = 1;
+    double InductionScale = 1;
+    double RotatingScale = 1;
+
+    std::array<double, 7> Values() const {
+        return {PistonLimitScale, RpmLimitScale, PressureLimitScale, CoolingScale, FuelScale, InductionScale, RotatingScale};
+    }
+};
+
+/// The live tune: the catalogue of engines and what the user made of them, with every edit, every figure derived from
+/// it and its saved form. Engines are named by their id; without one the current engine is meant. Main thread only.
+class TuningModel {
+public:
+    /// The catalogue must outlive the model.
+    TuningModel(const TuningCatalog& catalog, TuneState state);
+    /// A new tune: every engine as its factory built it, "v8" selected.
+    static TuningModel CreateDefault(const TuningCatalog& catalog);
+
+    const TuningCatalog& Catalog;
+    TuneState State;
+    /// Why the latest edit was refused.
+    std::optional<Text> LastStatus;
+    /// The safe corrections cured the tune: it may be started.
+    bool StartRequested = false;
+    /// The challenge that a restored tune asks for, until AcknowledgeChallengeMode.
+    std::optional<Text> RequestedChallengeMode;
+
+    // The tune in effect. What returns a reference is the live record; JSON tables must not be changed.
+    JsonValue CurrentProfile() const;
+    EngineBuild& CurrentEngineBuild() { return CurrentEngineBuild(State.EngineType); }
+    EngineBuild& CurrentEngineBuild(std::string_view id);
+    const EngineBuild& CurrentEngineBuild() const { return CurrentEngineBuild(State.EngineType); }
+    const EngineBuild& CurrentEngineBuild(std::string_view id) const;
+    VehicleTuning& CurrentTransmission();
+    const VehicleTuning& CurrentTransmission() const;
+    Reinforcement& CurrentReinforcement() { return CurrentReinforcement(State.EngineType); }
+    Reinforcement& CurrentReinforcement(const Text& id);
+    bool CurrentInvinciblePackage() { return CurrentReinforcement().InvinciblePackage; }
+    bool CurrentInvinciblePackage(const Text& id) { return CurrentReinforcement(id).InvinciblePackage; }
+    ComponentMaterials& CurrentComponentMaterials(const JsonValue& profile = {});
+    DamageSummary& CurrentDamage();
+    JsonValue CurrentGeometry(const JsonValue& profile = {}) const;
+    JsonValue CurrentInduction(const JsonValue& profile = {}) const;
+    JsonValue CurrentDurabilityMode(const JsonValue& profile = {}) const;
+    JsonValue DrivelineModel(const JsonValue& profile = {}) const;
+    JsonValue CurrentHeaderLayout() const;
+    JsonValue CurrentExhaustLayout() const;
+    JsonValue CurrentRoadModel() const;
+    /// Lifetime simulation is off, and with it all damage.
+    bool AppDamageOff() const;
+
+    // What the simulation gets.
+    JsonValue Configuration();
+    JsonValue ReadControls() const;
+
+    // Engine and build. Most need the engine off: they refuse by LastStatus or by a TuningError.
+    void SelectEngine(const Text& id);
+    JsonValue ApplyEngineBuildPatch(const JsonValue& patch) { return ApplyEngineBuildPatch(patch, State.EngineType); }
+    /// Returns the engine's new profile.
+    JsonValue ApplyEngineBuildPatch(const JsonValue& patch, const Text& id);
+    void ApplyInductionMode(std::string_view mode);
+    void RestoreCurrentEngineFactory();
+    void ApplyRoadSurface(std::string_view surface);
+    void ApplyAcousticScene(std::string_view scene);
+    void ApplyListeningPosition(std::string_view listener);
+    void SetExhaustLayout(std::string_view layout);
+    void SetHeaderLayout(std::string_view layout);
+    void RequireEngineOff(const Text& message) const;
+    void ResetPhysicsState();
+    /// The next start is assessed again.
+    void InvalidateRiskAcknowledgement();
+
+    /// The build with the patch laid over it, or a TuningError; changes nothing.
+    EngineBuild ValidateCustomBuild(const JsonValue& patch, const EngineBuild& baseBuild,
+                                    const Reinforcement& reinforcement) const;
+    bool ReinforcementStateIsStable(const Reinforcement& reinforcement, const EngineBuild& build) const;
+    /// The engine's effective profile, made from its factory profile and its build.
+    JsonValue ComposeEngineProfile(std::string_view id) const;
+    /// Takes a changed build into the engine's profile and controls; returns the profile.
+    JsonValue RefreshEngineBuild(const Text& id);
+    /// A rotary engine that is still one after its edits.
+    bool KeepsRotary(std::string_view id) const;
+    static bool KeepsRotary(const TuningCatalog& catalog, const JsonValue& factoryProfile, const EngineBuild& build);
+
+    // Vehicle and gearbox. A refusal is a TuningError, and changes nothing.
+    VehicleTuning FactoryVehicleTuning() const;
+    void RestoreCurrentVehicleFactory(bool ratiosOnly);
+    void AssertVehicleTuningStable(const VehicleTuning& transmission) const;
+    void SetForwardGearCount(const JsonValue& count);
+    void CommitVehicleValue(std::string_view key, const JsonValue& raw);
+    /// The forward gear counted from 0. Returns the refusal.
+    std::optional<Text> SetGearRatio(int gearIndex, const JsonValue& raw);
+    void SetTransmissionMode(std::string_view mode);
+
+    // Reinforcement, materials, life and faults.
+    ReinforcementScaleSet ReinforcementScales() { return ReinforcementScales(CurrentReinforcement()); }
+    static ReinforcementScaleSet ReinforcementScales(const Reinforcement& reinforcement);
+    /// Returns the refusal.
+    std::optional<Text> CommitReinforcementValue(std::string_view key, const JsonValue& raw);
+    bool SetInvinciblePackage(bool enabled, bool repair);
+    void ApplyComponentMaterial(std::string_view key, std::string_view material);
+    Text NormalizeComponentMaterial(std::string_view key, std::string_view material) const;
+    void ApplyDurabilityMode(std::string_view mode);
+    void ApplyLifetimeMode(std::string_view mode);
+    void AcknowledgeChallengeMode(const Text& mode);
+    void StartFaultChallenge(const Text& fault);
+    void DiagnoseFault(std::string_view fault);
+
+    // The bounded controls.
+    /// Null when the tables define no such control.
+    const RangeControl* Range(std::string_view id) const { return State.Ranges.Find(id); }
+    void SetControlValue(std::string_view id, std::string_view text);
+    double SelectedNumber(std::string_view id, double fallback) const;
+    /// A control in percent as 0..1.
+    double ControlFraction(std::string_view id, double fallback) const;
+    /// Brings the current engine's limits and values into its controls.
+    void UpdateEngineProfileUi();
+
+    // Predicted output.
+    double OperatingRedline() const;
+    /// At this speed and throttle opening (0..1).
+    JsonValue CalculateEngineOutput(double rpm, double throttleArea) const;
+    /// Full throttle from idle to the redline, with its peaks.
+    JsonValue BuildDynoCurve() const;
+    JsonValue DynoPowerPoint(double testRpm, double throttleArea) const;
+    void DrawDynoChart() { State.DynoCurve = BuildDynoCurve(); }
+    std::optional<double> AppPeakPowerRpm() const;
+    struct ShiftPoints {
+        double UpshiftRpm = 0;
+        double DownshiftRpm = 0;
+    };
+    ShiftPoints RecommendedAutoShiftPoints() const;
+    /// Torque factors from idle to the redline that take an openly tuned engine to its factory curve; null when there is
+    /// no such table. Shared by all models of a catalogue.
+    const std::vector<double>* OpenCalibrationTable() const { return OpenCalibrationTable(State.EngineType); }
+    const std::vector<double>* OpenCalibrationTable(std::string_view id) const;
+    static double AppStockBoostKpa(const JsonValue& profile);
+    /// NaN without a turbocharger.
+    static double AppEffectiveTurboSize(const EngineBuild& build);
+    double AppOctaneDeficit() const { return AppOctaneDeficit(State.EngineType); }
+    double AppOctaneDeficit(std::string_view id) const;
+
+    // Start risk.
+    /// Assesses the tune, remembers and returns the result.
+    JsonValue EvaluateStartRisk();
+    /// Applies what would cure the issues of an assessment, the last one by default. True when the tune is safe then.
+    bool ApplySafeRecommendations(const JsonValue& risk = {});
+
+    // Diesels.
+    static constexpr NumberRange AppDieselCompression = {15, 23};
+    bool AppDieselModel() const { return AppDieselModel(State.EngineType); }
+    bool AppDieselModel(std::string_view id) const;
+    /// The redlines that a diesel may be given, its factory's included.
+    NumberRange AppDieselRedlineRangeOf(std::string_view id) const;
+    /// The range of a build value that a diesel narrows; none for every other value and engine.
+    std::optional<NumberRange> AppDieselParameterRange(std::string_view key) const;
+    static bool IsDieselProfile(const JsonValue& profile, std::string_view id);
+    static void AppPatchDieselProfiles(const JsonValue& tables);
+
+    // Saved tunes.
+    static constexpr int SnapshotVersion = 16;
+    /// Without a time (Unix ms) it is saved now.
+    JsonValue CaptureTune(std::string_view name, std::optional<double> savedAt = {}) const;
+    static bool IsTuneSnapshot(const JsonValue& value);
+    /// A stored tune may come from an older version, whose uncorrected stock values follow the corrected ones.
+    enum class SnapshotSource { Stored, SameRun };
+    /// What the snapshot lacks or holds wrong becomes the factory's or the default. False for what is no snapshot.
+    bool ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource source = SnapshotSource::Stored);
+    /// The form in which a tune's name is kept.
+    static Text PresetName(std::string_view name);
+
+    // Profiles made from builds, and builds from profiles.
+    static EngineBuild SeedEngineBuild(const TuningCatalog& catalog, const JsonValue& profile);
+    static JsonValue BuildCustomProfile(const TuningCatalog& catalog, const EngineBuild& build);
+    static JsonValue GenerateFiringMap(const TuningCatalog& catalog, const EngineBuild& build);
+    static JsonValue RotaryFiringMap(double rotors, double maxEvents);
+    static double RotorCount(const EngineBuild& build);
+    static int LayoutBankCount(std::string_view layout);
+    static double FactoryFuelHeatingValue(const JsonValue& profile);  ///< MJ/kg
+    static VehicleTuning CloneTransmission(const JsonValue& profile);
+
+    /// The geometry of an openly tuned engine comes from its build, that of every other from the saved bore and stroke.
+    static JsonValue GeometryFor(const JsonValue& profile, const EngineBuild* build, const GeometrySetting* saved, double rpm);
+    /// The induction of an openly tuned engine comes from its build, that of every other from the stored mode; a mode that
+    /// the catalogue does not know is the factory's.
+    static JsonValue InductionFor(const TuningCatalog& catalog, const JsonValue& profile, const EngineBuild* build,
+                                  std::string_view storedMode);
+};
+
+}  // namespace Torvane::Tuning
