@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Physics {
+
+/// One changed control as the runtime sends it.
+struct ControlValue {
+    Text Key;
+    double Number = 0;
+    bool IsBool = false;
+    bool Bool = false;
+
+    static ControlValue Of(Text key, double number) { return {std::move(key), number, false, false}; }
+    static ControlValue Of(Text key, bool flag) { return {std::move(key), 0, true, flag}; }
+    JsonValue ToJson() const { return IsBool ? JsonValue(Bool) : JsonValue(Number); }
+};
+
+/// What driver and tune set between the steps.
+struct ControlsState {
+    double Gear = 0;                ///< 0 is neutral
+    double Throttle = 0;            ///< %
+    double IdleRpm = 0;             ///< rpm
+    double Redline = 0;             ///< rpm
+    double Response = 100;          ///< of the engine speed, % of nominal
+    double EngineBrake = 100;       ///< % of nominal
+    double IntakeLength = 50;       ///< %
+    double PipeLength = 55;         ///< %
+    double WavePropagation = 50;    ///< %
+    double PressureCoupling = 55;   ///< between cylinders, %
+    double AfterfireFuel = 58;      ///< %
+    double AfterfireAir = 52;       ///< %
+    double AfterfireRetard = 56;    ///< %
+    double Pops = 50;               ///< %
+    double PopsDensity = 50;        ///< %
+    double DamageSensitivity = 50;  ///< %
+    double Cooling = 65;            ///< %
+    double FuelQuality = 98;        ///< octane number
+    bool BrakeHeld = false;
+    bool SlowMotion = false;
+    bool Pressed = false;                         ///< start or throttle button
+    std::vector<std::pair<Text, double>> Extras;  ///< other numbers that the creator gave, kept and written back
+
+    bool Has(std::string_view key) const;
+    static bool IsFlag(std::string_view key);
+    void SetNumber(const Text& key, double value);
+    void SetBool(const Text& key, bool value);
+    std::optional<double> GetNumber(std::string_view key) const;
+    /// Takes over every member of an object unchecked.
+    void Spread(const JsonValue& input);
+    JsonValue ToJson() const;
+};
+
+}  // namespace Torvane::Physics

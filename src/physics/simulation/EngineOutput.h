@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "physics/simulation/SimulationConfig.h"
+
+namespace Torvane::Physics {
+
+/// What the engine delivers at one speed and throttle.
+struct EngineOutput {
+    double Rpm = 0;                   ///< rpm
+    double TorqueNm = 0;              ///< N·m
+    double PowerPs = 0;               ///< PS
+    double WheelPs = 0;               ///< PS
+    double Efficiency = 0;            ///< of the driveline, 0..1
+    double MapKpa = 0;                ///< absolute, kPa
+    double AirKgS = 0;                ///< kg/s
+    double BmepBar = 0;               ///< mean effective pressure, bar
+    double EgtC = 0;                  ///< exhaust, °C
+    double FuelEnergyMultiplier = 0;  ///< heating value over that of the factory's fuel
+    // What the parts have to carry: the same without the fuel's extra energy.
+    double StructureTorqueNm = 0;  ///< N·m
+    double StructurePowerPs = 0;   ///< PS
+    double StructureWheelPs = 0;   ///< PS
+    double StructureBmepBar = 0;   ///< bar
+};
+
+/// The latest output as the gauges show it.
+struct LastEngineOutput {
+    double TorqueNm = 0;  ///< N·m
+    double PowerKw = 0;   ///< kW
+};
+
+/// The geometry together with the speed of its piston or rotor now.
+struct GeometryView {
+    std::shared_ptr<const GeometryConfig> Config;
+    double MeanPistonSpeedMs = 0;  ///< m/s
+    double RotorTipSpeedMs = 0;    ///< m/s
+
+    const GeometryConfig* operator->() const { return Config.get(); }
+    JsonValue ToJson() const;
+    static std::optional<GeometryView> FromJson(const JsonValue& v);
+};
+
+}  // namespace Torvane::Physics

@@ -1,0 +1,254 @@
+#include "physics/simulation/SimulationConfig.h"
+
+#include <stdexcept>
+
+#include "physics/simulation/Members.h"
+
+namespace Torvane::Physics {
+
+namespace {
+
+void Read(FiringEvent& event, MemberReader read) {
+    read("cyl", event.Cyl);
+    read("bank", event.Bank);
+    read("bankIndex", event.BankIndex);
+    read("deg", event.Deg);
+    read("phase", event.Phase);
+}
+
+void Read(ProfileConfig& profile, MemberReader read) {
+    profile.Id = Js::ToStr(read.Object.Get("id"));
+    read("label", profile.Label);
+    read("character", profile.Character);
+    read("geometryKind", profile.GeometryKind);
+    read("fuel", profile.Fuel);
+    for (const JsonValue& event : read.Object.Get("firing").Items()) Read(profile.Firing.emplace_back(), {event});
+    read("cylinders", profile.Cylinders);
+    read("physicalCylinders", profile.PhysicalCylinders);
+    read("baseVe", profile.BaseVe);
+    read("defaultIdle", profile.DefaultIdle);
+    read("defaultRedline", profile.DefaultRedline);
+    read("flowReference", profile.FlowReference);
+    read("pulseReference", profile.PulseReference);
+    read("startHoldMs", profile.StartHoldMs);
+    read("crankRpm", profile.CrankRpm);
+    read("startFlareRpm", profile.StartFlareRpm);
+    profile.StockCompressionRatio = J::N(read.Object.Get("stockGeometry"), "compressionRatio");
+    read("eventsPerShaftRev", profile.EventsPerShaftRev);
+    read("openTuned", profile.OpenTuned);
+    if (const JsonValue curve = read.Object.Get("catalogTorqueCurve"); curve.IsArray()) {
+        profile.CatalogTorqueCurve.emplace();
+        for (const JsonValue& point : curve.Items()) {
+            if (!point.IsArray() || point.Count() < 2) throw std::invalid_argument("A torque curve consists of pairs of numbers");
+            profile.CatalogTorqueCurve->emplace_back(point[0].ToNumber(), point[1].ToNumber());
+        }
+    }
+}
+
+void Read(EngineBuildConfig& build, MemberReader read) {
+    read("cylinders", build.Cylinders);
+    read("boreMm", build.BoreMm);
+    read("strokeMm", build.StrokeMm);
+    read("compressionRatio", build.CompressionRatio);
+    read("idleRpm", build.IdleRpm);
+    read("redlineRpm", build.RedlineRpm);
+    read("volumetricEfficiency", build.VolumetricEfficiency);
+    read("intercoolerEfficiency", build.IntercoolerEfficiency);
+    read("fuelOctane", build.FuelOctane);
+    read("fuelHeatingValueMjKg", build.FuelHeatingValueMjKg);
+    read("lambda", build.Lambda);
+    read("ignitionBiasDeg", build.IgnitionBiasDeg);
+    read("coolingEfficiency", build.CoolingEfficiency);
+}
+
+void Read(BoostProfile& boost, MemberReader read) {
+    read("rpmStart", boost.RpmStart);
+    read("rpmFull", boost.RpmFull);
+    read("throttleStart", boost.ThrottleStart);
+    read("throttleFull", boost.ThrottleFull);
+    read("riseTau", boost.RiseTau);
+    read("fallTau", boost.FallTau);
+    read("boostStart", boost.BoostStart);
+    read("boostFull", boost.BoostFull);
+}
+
+void Read(InductionConfig& induction, MemberReader read) {
+    read("mode", induction.Mode);
+    read("sourceMode", induction.SourceMode);
+    read("label", induction.Label);
+    read("turboSystem", induction.TurboSystem);
+    if (const JsonValue share = read.Object.Get("quadPrimaryShare"); share.IsNumber())
+        induction.QuadPrimaryShare = share.Number();
+    read("stock", induction.Stock);
+    read("turbo", induction.Turbo);
+    read("forced", induction.Forced);
+    // A bare "true" means a supercharger without a curve of its own.
+    if (const JsonValue supercharger = read.Object.Get("supercharger"); supercharger.Truthy())
+        Read(induction.Supercharger.emplace(), {supercharger});
+    Read(induction.Boost, {read.Object.Get("boost")});
+    read("maxBoostKpa", induction.MaxBoostKpa);
+    read("maxMapKpa", induction.MaxMapKpa);
+    read("turboCount", induction.TurboCount);
+    read("bov", induction.HasBov);
+    induction.BovThresholdKpa = J::N(read.Object.Get("bov"), "thresholdKpa");
+}
+
+void Read(TransmissionConfig& transmission, MemberReader read) {
+    read("label", transmission.Label);
+    for (const JsonValue& ratio : read.Object.Get("ratios").Items())
+        transmission.Ratios.push_back(ratio.IsNull() ? JsMath::NaN : ratio.ToNumber());
+    read("finalDrive", transmission.FinalDrive);
+    read("tireCircumferenceM", transmission.TireCircumferenceM);
+    read("massKg", transmission.MassKg);
+    read("maxTorqueNm", transmission.MaxTorqueNm);
+    read("dragArea", transmission.DragArea);
+    read("tractionCoeff", transmission.TractionCoeff);
+    read("speedLimiterKph", transmission.SpeedLimiterKph);
+    read("efficiency", transmission.Efficiency);
+    read("driveLayout", transmission.DriveLayout);
+    read("frontWeightShare", transmission.FrontWeightShare);
+    read("cgHeightOverWheelbase", transmission.CgHeightOverWheelbase);
+    read("brakeForce", transmission.BrakeForce);
+}
+
+void Read(DrivelineConfig& driveline, MemberReader read) {
+    read("hz", driveline.Hz);
+    read("zeta", driveline.Zeta);
+    read("maxTwist", driveline.MaxTwist);
+    read("lash", driveline.Lash);
+    read("driveRpm", driveline.DriveRpm);
+    read("shockRpm", driveline.ShockRpm);
+    read("force", driveline.Force);
+}
+
+void Read(RoadConfig& road, MemberReader read) {
+    read("id", road.Id);
+    read("load", road.Load);
+    read("rolling", road.Rolling);
+    read("aero", road.Aero);
+    read("traction", road.Traction);
+    read("grade", road.Grade);
+    read("noise", road.Noise);
+}
+
+void Read(HeaderConfig& header, MemberReader read) {
+    read("id", header.Id);
+    read("runnerM", header.RunnerM);
+    read("runnerVariance", header.RunnerVariance);
+    read("tempScale", header.TempScale);
+    read("output", header.Output);
+}
+
+void Read(ExhaustConfig& exhaust, MemberReader read) {
+    read("kind", exhaust.Kind);
+    read("lengthScale", exhaust.LengthScale);
+    read("pops", exhaust.Pops);
+}
+
+void Read(ReinforcementConfig& reinforcement, MemberReader read) {
+    read("piston", reinforcement.Piston);
+    read("connectingRod", reinforcement.ConnectingRod);
+    read("crankshaft", reinforcement.Crankshaft);
+    read("block", reinforcement.Block);
+    read("valvetrain", reinforcement.Valvetrain);
+    read("coolingSystem", reinforcement.CoolingSystem);
+    read("fuelSystem", reinforcement.FuelSystem);
+    read("inductionSystem", reinforcement.InductionSystem);
+    read("invinciblePackage", reinforcement.InvinciblePackage);
+}
+
+void Read(ComponentMaterialsConfig& materials, MemberReader read) {
+    read("piston", materials.Piston);
+    read("seal", materials.Seal);
+    read("bearing", materials.Bearing);
+}
+
+void Read(MaterialProfile& material, MemberReader read) {
+    read("life", material.Life);
+    read("thermal", material.Thermal);
+    read("knock", material.Knock);
+    read("overRev", material.OverRev);
+}
+
+void Read(DurabilityModeConfig& mode, MemberReader read) {
+    read("targetSeconds", mode.TargetSeconds);
+    read("wearScale", mode.WearScale);
+    mode.TargetSecondsRaw = read.Object.Get("targetSeconds");
+}
+
+void Read(DynoCurveConfig& curve, MemberReader read) {
+    if (const JsonValue redline = read.Object.Get("redline"); redline.IsNumber()) curve.Redline = redline.Number();
+    curve.PeakHpRpm = J::N(read.Object.Get("peakHp"), "rpm");
+}
+
+}  // namespace
+
+GeometryConfig GeometryConfig::Bind(const JsonValue& v) {
+    GeometryConfig geometry;
+    geometry.Source = v;
+    MemberReader read{v};
+    read("geometryKind", geometry.GeometryKind);
+    read("boreMm", geometry.BoreMm);
+    read("strokeMm", geometry.StrokeMm);
+    read("physicalDisplacementL", geometry.PhysicalDisplacementL);
+    read("synthesisDisplacementL", geometry.SynthesisDisplacementL);
+    read("inertiaScale", geometry.InertiaScale);
+    read("pumpScale", geometry.PumpScale);
+    read("redlineFactor", geometry.RedlineFactor);
+    read("strokeRatio", geometry.StrokeRatio);
+    read("boreRatio", geometry.BoreRatio);
+    read("compressionRatio", geometry.CompressionRatio);
+    read("torqueScale", geometry.TorqueScale);
+    read("thermalScale", geometry.ThermalScale);
+    read("meanPistonSpeedMs", geometry.MeanPistonSpeedMs);
+    read("rotorTipSpeedMs", geometry.RotorTipSpeedMs);
+    return geometry;
+}
+
+double TransmissionConfig::RatioAt(double index) const {
+    if (!JsMath::IsInteger(index) || index < 0 || index >= static_cast<double>(Ratios.size())) return JsMath::NaN;
+    return Ratios[static_cast<std::size_t>(index)];
+}
+
+void SimulationConfig::Validate(const JsonValue& config) {
+    for (const Text& key : RequiredConfig)
+        if (!config.Get(key).Truthy()) throw std::invalid_argument("Missing simulation config: " + key.Str());
+    const auto isFilledArray = [](const JsonValue& v) { return v.IsArray() && v.Count() > 0; };
+    const JsonValue profile = config.Get("profile");
+    if (!profile.Get("id").Truthy() || !isFilledArray(profile.Get("firing")))
+        throw std::invalid_argument("A real engine profile and firing order are required");
+    if (!isFilledArray(config.Get("transmission").Get("ratios"))) throw std::invalid_argument("Transmission ratios are required");
+}
+
+SimulationConfig SimulationConfig::Bind(const JsonValue& source) {
+    SimulationConfig config;
+    config.Source = source;
+    const auto bind = [&](auto& record, std::string_view key) { Read(record, {source.Get(key)}); };
+    bind(config.Profile, "profile");
+    bind(config.EngineBuild, "engineBuild");
+    bind(config.FactoryEngineBuild, "factoryEngineBuild");
+    config.Geometry = std::make_shared<const GeometryConfig>(GeometryConfig::Bind(source.Get("geometry")));
+    bind(config.Induction, "induction");
+    bind(config.Transmission, "transmission");
+    bind(config.Driveline, "driveline");
+    bind(config.Road, "road");
+    bind(config.Header, "header");
+    bind(config.Exhaust, "exhaust");
+    bind(config.Reinforcement, "reinforcement");
+    bind(config.ComponentMaterials, "componentMaterials");
+    if (const JsonValue parts = source.Get("componentMaterialProfiles"); parts.IsObject())
+        for (const auto& [part, materials] : parts.Properties()) {
+            auto& profiles = config.ComponentMaterialProfiles[part];
+            if (!materials.IsObject()) continue;
+            for (const auto& [material, profile] : materials.Properties()) Read(profiles[material], {profile});
+        }
+    bind(config.DurabilityMode, "durabilityMode");
+    if (source.Get("dynoCurve").Truthy()) bind(config.DynoCurve.emplace(), "dynoCurve");
+    config.LifetimeSimulationEnabled = J::B(source, "lifetimeSimulationEnabled");
+    config.RiskOverrideActive = J::B(source, "riskOverrideActive");
+    config.RiskLevel = Js::Str(source.Get("riskLevel")).value_or(Text());
+    config.AppBehavior = AppBehaviorConfig::Bind(source.Get("appBehavior"));
+    return config;
+}
+
+}  // namespace Torvane::Physics

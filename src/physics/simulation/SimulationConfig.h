@@ -1,0 +1,258 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "physics/simulation/AppBehaviorConfig.h"
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Physics {
+
+// The typed view of the configuration document. Nothing is defaulted here: a number that is missing or null is NaN,
+// an optional one is absent, a text empty, a flag false; whoever reads a field decides what that means.
+
+/// One firing of the 720° cycle.
+struct FiringEvent {
+    double Cyl;  ///< from 1
+    std::optional<Text> Bank;
+    double BankIndex;  ///< from 0
+    double Deg;        ///< crank angle, degrees
+    double Phase;      ///< the same as a fraction of the cycle
+};
+
+/// The engine as its type is delivered.
+struct ProfileConfig {
+    Text Id;  ///< damage is kept by this key
+    Text Label;
+    Text Character;  ///< some engines have constants of their own: "v12", "rotary" …
+    Text GeometryKind;
+    Text Fuel;
+    std::vector<FiringEvent> Firing;  ///< by rising angle
+    double Cylinders;
+    double PhysicalCylinders;  ///< where it differs
+    double BaseVe;             ///< volumetric efficiency
+    double DefaultIdle;        ///< rpm
+    double DefaultRedline;     ///< rpm
+    double FlowReference;      ///< exhaust at full flow, kg/s
+    double PulseReference;     ///< exhaust of one firing, kg
+    double StartHoldMs;        ///< of the start button until the engine catches, ms
+    double CrankRpm;           ///< of the starter, rpm
+    double StartFlareRpm;      ///< reached when the engine catches, rpm
+    double StockCompressionRatio;
+    std::optional<double> EventsPerShaftRev;  ///< firings per revolution of the shaft
+    bool OpenTuned;                           ///< computed from the build's numbers instead of a torque curve
+    /// Torque over its peak by the fraction of the speed range.
+    std::optional<std::vector<std::pair<double, double>>> CatalogTorqueCurve;
+
+    bool IsRotary() const { return GeometryKind == "rotary"; }
+    /// Half of the cylinders fire in one revolution unless the profile says otherwise.
+    double FiringsPerRevolution() const { return EventsPerShaftRev.value_or(Cylinders * 0.5); }
+};
+
+/// The numbers of an engine that the user builds.
+struct EngineBuildConfig {
+    double Cylinders;
+    double BoreMm;    ///< mm
+    double StrokeMm;  ///< mm
+    double CompressionRatio;
+    double IdleRpm;     ///< rpm
+    double RedlineRpm;  ///< rpm
+    double VolumetricEfficiency;
+    double IntercoolerEfficiency;  ///< 0..1
+    double FuelOctane;
+    double FuelHeatingValueMjKg;  ///< MJ/kg
+    double Lambda;
+    double IgnitionBiasDeg;    ///< against the base map, degrees
+    double CoolingEfficiency;  ///< 0..1
+};
+
+/// Bore, stroke and what follows from their change. Scales and ratios are 1 for the factory engine.
+struct GeometryConfig {
+    JsonValue Source;
+    Text GeometryKind;
+    double BoreMm;                  ///< of a rotary the rotor, mm
+    double StrokeMm;                ///< mm
+    double PhysicalDisplacementL;   ///< l
+    double SynthesisDisplacementL;  ///< l
+    double InertiaScale;
+    double PumpScale;
+    double RedlineFactor;
+    double StrokeRatio;
+    double BoreRatio;
+    double CompressionRatio;
+    double TorqueScale;
+    double ThermalScale;
+    double MeanPistonSpeedMs;  ///< m/s
+    double RotorTipSpeedMs;    ///< m/s
+
+    bool IsRotary() const { return GeometryKind == "rotary"; }
+    static GeometryConfig Bind(const JsonValue& v);
+};
+
+/// How boost builds. Speeds are fractions of the range from idle to redline, throttles of the throttle area.
+struct BoostProfile {
+    std::optional<double> RpmStart, RpmFull;
+    std::optional<double> ThrottleStart, ThrottleFull;
+    std::optional<double> RiseTau, FallTau;       ///< s
+    std::optional<double> BoostStart, BoostFull;  ///< speeds of a supercharger
+};
+
+struct InductionConfig {
+    std::optional<Text> Mode;        ///< "na", "turbo" or "supercharger"
+    std::optional<Text> SourceMode;  ///< as the engine was built
+    std::optional<Text> Label;
+    Text TurboSystem;
+    std::optional<double> QuadPrimaryShare;  ///< of the first pair of four turbochargers, 0..1
+    bool Stock;
+    bool Turbo;
+    bool Forced;
+    std::optional<BoostProfile> Supercharger;
+    BoostProfile Boost;  ///< of the turbocharger; empty when the document has none
+    double MaxBoostKpa;  ///< above the atmosphere, kPa
+    double MaxMapKpa;    ///< absolute, kPa
+    double TurboCount;
+    bool HasBov;             ///< blow-off valve
+    double BovThresholdKpa;  ///< kPa
+};
+
+struct TransmissionConfig {
+    Text Label;
+    std::vector<double> Ratios;  ///< by gear, neutral first
+    double FinalDrive;
+    double TireCircumferenceM;  ///< m
+    double MassKg;              ///< of the vehicle, kg
+    double MaxTorqueNm;         ///< peak torque of the engine, for which the gearbox is built, N·m
+    double DragArea;            ///< m²
+    double TractionCoeff;
+    double SpeedLimiterKph;           ///< km/h
+    double Efficiency;                ///< 0..1
+    std::optional<Text> DriveLayout;  ///< "fwd", "rwd" or "awd"
+    double FrontWeightShare;          ///< 0..1
+    double CgHeightOverWheelbase;
+    double BrakeForce;  ///< % of the standard
+
+    /// NaN for a gear that does not exist.
+    double RatioAt(double index) const;
+    double TopGear() const { return static_cast<double>(Ratios.size()) - 1; }
+};
+
+/// Twist and lash of the driveline.
+struct DrivelineConfig {
+    double Hz;        ///< natural frequency, Hz
+    double Zeta;      ///< damping ratio
+    double MaxTwist;  ///< rad
+    double Lash;      ///< rad
+    double DriveRpm;  ///< greatest speed of the twist, rpm
+    double ShockRpm;  ///< strength of the shock of a shift, rpm
+    double Force;     ///< effect on the drive force
+};
+
+struct RoadConfig {
+    std::optional<Text> Id;
+    double Load;
+    double Rolling;
+    double Aero;
+    double Traction;
+    double Grade;
+    double Noise;
+};
+
+struct HeaderConfig {
+    Text Id;
+    double RunnerM;         ///< m
+    double RunnerVariance;  ///< of the runners among each other
+    double TempScale;
+    double Output;
+};
+
+struct ExhaustConfig {
+    std::optional<Text> Kind;
+    double LengthScale;
+    double Pops;
+};
+
+/// Strength of the parts, 1 as built by the factory.
+struct ReinforcementConfig {
+    double Piston;
+    double ConnectingRod;
+    double Crankshaft;
+    double Block;
+    double Valvetrain;
+    double CoolingSystem;
+    double FuelSystem;
+    double InductionSystem;
+    bool InvinciblePackage;  ///< nothing wears or breaks
+};
+
+/// The material chosen for each key part.
+struct ComponentMaterialsConfig {
+    Text Piston, Seal, Bearing;
+};
+
+/// Durability of a material, 1 as built by the factory and larger when stronger.
+struct MaterialProfile {
+    double Life;
+    double Thermal;
+    double Knock;
+    double OverRev;
+};
+
+struct DurabilityModeConfig {
+    double TargetSeconds;  ///< of high load that a factory part survives, s
+    double WearScale;
+    JsonValue TargetSecondsRaw;  ///< as it is shown
+};
+
+struct DynoCurveConfig {
+    std::optional<double> Redline;  ///< rpm
+    double PeakHpRpm;               ///< rpm
+};
+
+/// One engine and its vehicle as the tune describes them.
+struct SimulationConfig {
+    JsonValue Source;  ///< the document itself
+    ProfileConfig Profile;
+    EngineBuildConfig EngineBuild;
+    EngineBuildConfig FactoryEngineBuild;
+    std::shared_ptr<const GeometryConfig> Geometry;  ///< the published flow refers to it
+    InductionConfig Induction;
+    TransmissionConfig Transmission;
+    DrivelineConfig Driveline;
+    RoadConfig Road;
+    HeaderConfig Header;
+    ExhaustConfig Exhaust;
+    ReinforcementConfig Reinforcement;
+    ComponentMaterialsConfig ComponentMaterials;
+    std::map<Text, std::map<Text, MaterialProfile>> ComponentMaterialProfiles;  ///< by part and material
+    DurabilityModeConfig DurabilityMode;
+    std::optional<DynoCurveConfig> DynoCurve;
+    bool LifetimeSimulationEnabled;  ///< parts wear
+    bool RiskOverrideActive;         ///< started against a warning, so that parts wear in any case
+    Text RiskLevel;
+    AppBehaviorConfig AppBehavior;
+
+    static constexpr std::array<Text, 14> RequiredConfig = {"profile",
+                                                            "engineBuild",
+                                                            "factoryEngineBuild",
+                                                            "geometry",
+                                                            "induction",
+                                                            "transmission",
+                                                            "driveline",
+                                                            "road",
+                                                            "header",
+                                                            "exhaust",
+                                                            "reinforcement",
+                                                            "componentMaterials",
+                                                            "componentMaterialProfiles",
+                                                            "durabilityMode"};
+    /// Refuses a document without what the simulation cannot run without.
+    static void Validate(const JsonValue& config);
+    /// Of a document that was validated; refers to it.
+    static SimulationConfig Bind(const JsonValue& source);
+};
+
+}  // namespace Torvane::Physics
