@@ -1,0 +1,144 @@
+#include <algorithm>
+#include <cmath>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/StartRisk.h"
+#include "tuning/model/TuningModel.h"
+
+// What diesels may be tuned to, and what endangers them.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+using JsMath::Clamp, JsMath::Max, JsMath::Min;
+
+namespace {
+
+constexpr double StoichiometricAirFuel = 14.5;
+constexpr double SmokeLambda = 1.25;
+constexpr double NoFuelLambda = 9.9;
+
+NumberRange UsualRedlines(std::string_view id) { return id == "tractor1" ? NumberRange{2200, 2400} : NumberRange{2800, 4500}; }
+
+NumberRange Widened(NumberRange range, double value) {
+    if (!JsMath::IsFinite(value)) return range;
+    return {Min(range.Min, value), Max(range.Max, value)};
+}
+
+std::string Celsius(double value) { return Js::NumStr(JsMath::Round(value)) + "°C"; }
+std::string Bar(double kpa) { return Js::ToFixed(kpa / 100, 2) + " bar"; }
+
+}  // namespace
+
+bool TuningModel::IsDieselProfile(const JsonValue& profile, std::string_view id) {
+    return Js::Is(profile, "fuel", "diesel") || id == "cummins67" || id == "duramax66" || id == "tractor1";
+}
+
+bool TuningModel::AppDieselModel(std::string_view id) const {
+    const JsonValue* factory = Catalog.FactoryEngineProfiles.Find(id);
+    return Catalog.AppBehavior.DieselModel && factory && IsDieselProfile(*factory, id);
+}
+
+NumberRange TuningModel::AppDieselRedlineRangeOf(std::string_view id) const {
+    const EngineBuild* factory = Catalog.FactoryEngineBuilds.Find(id);
+    return Widened(UsualRedlines(id), factory ? factory->RedlineRpm : JsMath::NaN);
+}
+
+std::optional<NumberRange> TuningModel::AppDieselParameterRange(std::string_view key) const {
+    if (!AppDieselModel()) return {};
+    if (key == "compressionRatio") return AppDieselCompression;
+    if (key == "redlineRpm") return AppDieselRedlineRangeOf(State.EngineType);
+    if (key == "ignitionBiasDeg") return NumberRange{0, 0};
+    return {};
+}
+
+void TuningModel::AppPatchDieselProfiles(const JsonValue& tables) {
+    for (const auto& [id, profile] : tables["engineProfiles"].Properties()) {
+        if (!IsDieselProfile(profile, id)) continue;
+        const JsonValue redline = profile["defaultRedline"];
+        const NumberRange range = Widened(UsualRedlines(id), Js::NumberIsFinite(redline) ? redline.Number() : JsMath::NaN);
+        profile.Set("redlineMin", range.Min).Set("redlineMax", range.Max);
+    }
+}
+
+void AddDieselRiskIssues(const JsonValue& issues, const TuningModel& model, const RiskInputs& in) {
+    const JsonValue* known = model.Catalog.FactoryEngineProfiles.Find(model.State.EngineType);
+    const JsonValue& factory = known ? *known : in.Profile;
+    const EngineBuild& build = in.Build;
+    const double boost = Max(0, in.MapKpa - 101.3);
+    const bool turbo = boost > 1 || in.Profile["turbo"].Truthy();
+    const double fill = turbo ? 0.85 : 0.85 - 0.05;
+
+    // The fuel that the predicted power needs, against the air that is there for it.
+    double correction = 1;
+    if (in.Profile["openTuned"].Truthy()) {
+        const double mixture = Min(1.04, Max(0.25, 1 - 0.72 * std::fabs(build.Lambda - 0.88)));
+        correction = 0.88 / Clamp(build.Lambda, 0.5, 2) / mixture;
+    }
+    const double fuel = Max(0, in.PowerPs) * 735.49875 / 1.5799e7 * correction;
+    const double volumeFlow = in.Redline * Js::Num(in.Profile, "displacementL") / 1000 / 120 * fill;
+    const double air = (in.MapKpa - 2.5) * volumeFlow * 1000 / ((0.12 * boost + 303) * 287.05);
+    const double lambda = fuel > 0 ? air / (fuel * StoichiometricAirFuel) : NoFuelLambda;
+    if (!JsMath::IsFinite(lambda)) return;
+
+    const JsonValue lessFuel = Js::Obj().Set("lambda", Max(build.Lambda, 0.88));
+    const double cooling = in.Scales.CoolingScale - 1;
+    const double exhaust = 880 / Max(1, lambda) * 1.04 + 65, exhaustLimit = cooling * 100 + 750;
+    if (exhaust > exhaustLimit)
+        issues.Add(RiskIssue({
+            .Code = "diesel-egt",
+            .Critical = exhaust > cooling * 130 + 800,
+            .Label = "持续满负荷排温过高",
+            .CurrentValue = Celsius(exhaust),
+            .SuggestedTarget = Celsius(exhaustLimit),
+            .EnginePatch = lessFuel,
+            .Alternatives = {"减少喷油（降低目标扭矩）", "提高增压或中冷效率", "提高冷却系统强化"},
+        }));
+    if (lambda < SmokeLambda)
+        issues.Add(RiskIssue({
+            .Code = "diesel-overfuel",
+            .Critical = lambda < 1.1,
+            .Label = "喷油量超过冒烟极限",
+            .CurrentValue = "λ " + Js::ToFixed(lambda, 2),
+            .SuggestedTarget = "λ ≥ " + Js::ToFixed(SmokeLambda, 2),
+            .EnginePatch = lessFuel,
+            .Alternatives = {"减少喷油", "提高增压（更多空气）"},
+        }));
+
+    const auto peakPressure = [](double mapKpa, double compression, double combustion) {
+        return mapKpa / 100 * std::pow(Max(1.01, compression), 1.35) * combustion;
+    };
+    const double stockCompression = Js::OrNum(factory["stockGeometry"]["compressionRatio"], in.Compression);
+    const double stockBoost = Max(0, Js::OrNum(factory["maxBoostKpa"], 0));
+    const double pressure = peakPressure(in.MapKpa, in.Compression, 1 + 1.1 / Max(1, lambda));
+    const double stockPressure = peakPressure(stockBoost + 101.3 - 2.5, stockCompression, 1.6875);
+    const double pressureScale = in.Scales.PressureLimitScale, pressureLimit = stockPressure * 1.15 * pressureScale;
+    if (pressure > pressureLimit) {
+        const double compression = Clamp(Min(build.CompressionRatio, stockCompression), TuningModel::AppDieselCompression.Min,
+                                         TuningModel::AppDieselCompression.Max);
+        issues.Add(RiskIssue({
+            .Code = "diesel-cylinder-pressure",
+            .Critical = pressure > stockPressure * 1.3 * pressureScale,
+            .Label = "估算峰值缸压过高",
+            .CurrentValue = Js::ToFixed(pressure, 0) + " bar",
+            .SuggestedTarget = Js::ToFixed(pressureLimit, 0) + " bar",
+            .EnginePatch = Js::Obj().Set("compressionRatio", compression),
+            .Alternatives = {"降低增压或压缩比", "提高缸体、活塞与缸垫强化"},
+        }));
+    }
+
+    const double inductionScale = in.Scales.InductionScale, boostLimit = stockBoost * 1.3 * inductionScale;
+    if (stockBoost > 0 && turbo && boost > boostLimit)
+        issues.Add(RiskIssue({
+            .Code = "diesel-turbo-speed",
+            .Critical = boost > stockBoost * 1.55 * inductionScale,
+            .Label = "增压器超速",
+            .CurrentValue = Bar(boost),
+            .SuggestedTarget = Bar(boostLimit),
+            .EnginePatch = Js::Obj().Set("boostBar", Min(build.BoostBar, stockBoost * 1.25 * inductionScale / 100)),
+            .Alternatives = {"降低目标增压", "换更大的增压器或提高增压系统强化"},
+        }));
+}
+
+}  // namespace Torvane::Tuning

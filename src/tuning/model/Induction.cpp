@@ -1,0 +1,211 @@
+#include "tuning/model/Induction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningModel.h"
+
+// The induction block of the simulation's configuration: how an engine gets its air.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+using JsMath::Clamp, JsMath::Max;
+
+namespace {
+
+/// {...standard, ...own}, where own counts only when it is truthy.
+JsonValue Overlaid(const JsonValue& standard, const JsonValue& own) {
+    return Js::Spread({standard, own.Truthy() ? own.DeepClone() : JsonValue()});
+}
+
+JsonValue OpenInduction(const TuningCatalog& catalog, const JsonValue& profile, const EngineBuild& build) {
+    const bool turbo = build.Induction == "turbo", supercharger = build.Induction == "supercharger";
+    const bool noTurbocharger = turbo && build.TurboCount < 1 && catalog.AppBehavior.TuningRealism;
+    const double maxBoost = (turbo || supercharger) && !noTurbocharger ? Max(0, build.BoostBar * 100) : 0;
+    const double size = Max(0.01, build.TurboSize) / std::sqrt(Max(1, turbo ? build.TurboCount : 1));
+    const double response = Max(0.01, build.TurboResponse);
+    const JsonValue boost = Js::Obj()
+                                .Set("rpmStart", Clamp(0.15 * size + 0.08, 0.04, 0.86))
+                                .Set("rpmFull", Clamp(0.25 * size + 0.27, 0.12, 0.99))
+                                .Set("throttleStart", 0.08)
+                                .Set("throttleFull", 0.82)
+                                .Set("riseTau", Max(0.008, 0.18 * size / response))
+                                .Set("fallTau", Max(0.008, 0.08 * size / response))
+                                .Set("boostStart", 0.025)
+                                .Set("boostFull", 0.24);
+    JsonValue charger = JsonValue::Null;
+    if (supercharger) {
+        const double fourStrokes = Js::Is(profile, "geometryKind", "rotary") ? 2 : 1;
+        charger = Js::Obj()
+                      .Set("type", "custom")
+                      .Set("displacementL", Max(0.1, Js::Num(profile, "displacementL") * fourStrokes * 0.28))
+                      .Set("driveRatio", 2)
+                      .Set("maxRpm", 18000)
+                      .Set("meshOrder", 5)
+                      .Set("bypass", true);
+        Js::Assign(charger, boost);
+    }
+    const std::string count = Js::NumStr(build.TurboCount);
+    return Js::Obj()
+        .Set("selection", "custom")
+        .Set("mode", build.Induction)
+        .Set("sourceMode", build.Induction)
+        .Set("stock", false)
+        .Set("turbo", turbo)
+        .Set("supercharger", charger)
+        .Set("forced", turbo || supercharger)
+        .Set("maxBoostKpa", maxBoost)
+        .Set("maxMapKpa", maxBoost + 101.3)
+        .Set("boost", boost)
+        .Set("turboCount", turbo ? build.TurboCount : 0)
+        .Set("bov", turbo ? BlowOffValve(Max(1, 0.28 * maxBoost)) : JsonValue::Null)
+        .Set("label", turbo          ? count + " × 自定义涡轮"
+                      : supercharger ? "自定义机械增压"
+                                     : "自然吸气")
+        .Set("shortLabel", turbo          ? count + "T"
+                           : supercharger ? "SC"
+                                          : "NA")
+        .Set("intercoolerEfficiency", build.IntercoolerEfficiency);
+}
+
+double DefaultTurboCount(const JsonValue& profile) {
+    if (const JsonValue count = profile["turboCount"]; Js::NumberIsFinite(count)) return count.Number();
+    if (Js::Is(profile, "character", "w16")) return 4;
+    const bool pair = Js::Is(profile, "character", "rotary") || Js::Is(profile, "character", "inline6");
+    return pair || Js::Is(profile, "layout", "v") ? 2 : 1;
+}
+
+/// kPa that an engine gets which was built without this kind of charging.
+double DefaultBoostKpa(const JsonValue& profile, bool turbo) {
+    const double displacement = Js::Num(profile, "displacementL");
+    if (Js::Is(profile, "character", "v12")) return turbo ? 72 : 55;
+    if (Js::Is(profile, "character", "w16")) return turbo ? 180 : 72;
+    if (turbo && Js::Is(profile, "character", "rotary")) return 90;
+    if (displacement >= 5) return 78;
+    if (!turbo) return 64;
+    return displacement >= 3 ? 95 : 115;
+}
+
+JsonValue FactoryBoost(const JsonValue& profile) {
+    return Overlaid(Js::Obj()
+                        .Set("rpmStart", 0.38)
+                        .Set("rpmFull", 0.78)
+                        .Set("throttleStart", 0.42)
+                        .Set("throttleFull", 0.98)
+                        .Set("riseTau", 0.18)
+                        .Set("fallTau", 0.09),
+                    profile["boost"]);
+}
+
+JsonValue SwappedBoost(const JsonValue& profile) {
+    const bool w16 = Js::Is(profile, "character", "w16"), v12 = Js::Is(profile, "character", "v12");
+    return Js::Obj()
+        .Set("rpmStart", w16   ? 0.03
+                         : v12 ? 0.2
+                               : 0.18)
+        .Set("rpmFull", w16   ? 0.61
+                        : v12 ? 0.58
+                              : 0.56)
+        .Set("throttleStart", 0.18)
+        .Set("throttleFull", 0.82)
+        .Set("riseTau", 0.11)
+        .Set("fallTau", 0.055);
+}
+
+JsonValue Supercharger(const JsonValue& profile) {
+    const bool w16 = Js::Is(profile, "character", "w16"), v12 = Js::Is(profile, "character", "v12");
+    return Overlaid(Js::Obj()
+                        .Set("type", "twin-screw")
+                        .Set("displacementL", Max(1.45, 0.34 * Js::Num(profile, "displacementL")))
+                        .Set("driveRatio", v12   ? 1.62
+                                           : w16 ? 1.46
+                                                 : 2.06)
+                        .Set("maxRpm", 14500)
+                        .Set("meshOrder", 5)
+                        .Set("bypass", true)
+                        .Set("boostStart", 0.035)
+                        .Set("boostFull", 0.28)
+                        .Set("throttleStart", 0.08)
+                        .Set("throttleFull", 0.82)
+                        .Set("riseTau", 0.014)
+                        .Set("fallTau", 0.055),
+                    profile["supercharger"]);
+}
+
+std::string SuperchargerLabel(const JsonValue& profile) {
+    const JsonValue type = profile["supercharger"]["type"];
+    return Js::Is(type, "centrifugal") ? "离心机械增压" : Js::Is(type, "roots") ? "罗茨机械增压" : "双螺杆机械增压";
+}
+
+}  // namespace
+
+Text StockInductionMode(const JsonValue& profile) {
+    if (profile["supercharger"].Truthy()) return "supercharger";
+    return profile["turbo"].Truthy() ? Text("turbo") : Text("na");
+}
+
+JsonValue BlowOffValve(double thresholdKpa) {
+    return Js::Obj().Set("thresholdKpa", thresholdKpa).Set("attack", 0.013).Set("release", 0.23).Set("shiftScale", 0.34);
+}
+
+JsonValue TuningModel::InductionFor(const TuningCatalog& catalog, const JsonValue& profile, const EngineBuild* build,
+                                    std::string_view storedMode) {
+    if (build && profile["openTuned"].Truthy()) return OpenInduction(catalog, profile, *build);
+
+    const bool known =
+        std::ranges::find(catalog.InductionModeValues, storedMode, &Text::View) != catalog.InductionModeValues.end();
+    const Text selection = known ? Text(storedMode) : Text("stock");
+    const bool stock = selection == "stock";
+    const Text source = StockInductionMode(profile), mode = stock ? source : selection;
+    const bool turbo = mode == "turbo", supercharger = mode == "supercharger", forced = turbo || supercharger;
+
+    JsonValue maxBoost = 0;
+    if (forced) {
+        const bool own = profile[turbo ? "turbo" : "supercharger"].Truthy();
+        maxBoost = own ? profile["maxBoostKpa"] : JsonValue(DefaultBoostKpa(profile, turbo));
+    }
+    const double boostKpa = Js::Num(maxBoost);
+    JsonValue maxMap = 101.3;
+    if (forced) maxMap = stock ? Js::OrNum(profile["maxMapKpa"], 145) : Max(130, boostKpa + 101.3);
+
+    double turboCount = 0;
+    JsonValue turboSystem, bov = JsonValue::Null;
+    if (turbo) {
+        turboCount = DefaultTurboCount(profile);
+        const JsonValue own = profile["bov"];
+        if (!stock)
+            bov = Overlaid(BlowOffValve(Max(24, 0.34 * boostKpa)), own);
+        else if (own.Truthy())
+            bov = own.DeepClone();
+        if (stock) turboSystem = profile["turboSystem"].DeepClone();
+    }
+    const std::string count = Js::NumStr(turboCount);
+    const std::string label = turbo ? count + " × 涡轮" : supercharger ? SuperchargerLabel(profile) : "自然吸气";
+
+    const JsonValue result = Js::Obj()
+                                 .Set("selection", selection)
+                                 .Set("mode", mode)
+                                 .Set("sourceMode", source)
+                                 .Set("stock", stock)
+                                 .Set("turbo", turbo)
+                                 .Set("supercharger", supercharger ? Supercharger(profile) : JsonValue::Null)
+                                 .Set("forced", forced);
+    if (maxBoost) result.Set("maxBoostKpa", maxBoost);
+    result.Set("maxMapKpa", maxMap)
+        .Set("boost", stock && profile["turbo"].Truthy() ? FactoryBoost(profile) : SwappedBoost(profile))
+        .Set("turboCount", turboCount);
+    if (turboSystem) result.Set("turboSystem", turboSystem);
+    result.Set("bov", bov)
+        .Set("label", stock ? "原厂 · " + label : label)
+        .Set("shortLabel", turbo          ? count + "T"
+                           : supercharger ? "SC"
+                                          : "NA");
+    const JsonValue share = profile["appQuadPrimaryShare"];
+    if (turboSystem && Js::NumberIsFinite(share)) result.Set("quadPrimaryShare", share);
+    return result;
+}
+
+}  // namespace Torvane::Tuning
