@@ -1,0 +1,55 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/Text.h"
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Visuals {
+
+struct LayoutCylinder {
+    /// As the profile numbers them, from 1.
+    int Cyl = 0;
+    int Bank = 0;
+    /// Within the bank, by rising number.
+    int Row = 0;
+    /// Of the bank, in radians from upright.
+    double Angle = 0;
+    /// In the 720° cycle.
+    double FiringDegrees = 0;
+    double Z = 0;
+};
+
+/// Banks and cylinders as a tune's profile and geometry describe them. Lengths are model units of 100 mm. Whatever
+/// is missing or malformed takes a default.
+struct EngineLayout {
+    static constexpr int MaxDisplayedCylinders = 64;
+
+    bool IsRotary = false;
+    /// "inline", "boxer", "w", "w16", "single", "rotary" or a kind of V.
+    Text Layout;
+    double Bore = 0, Stroke = 0, Rod = 0;
+    /// Of the crank.
+    double Radius = 0;
+    /// From cylinder to cylinder along the crank.
+    double Pitch = 0;
+    double Length = 0;
+    double Eccentricity = 0;
+    double PhysicalCylinders = 0;
+    /// Fewer cylinders are shown than the engine has.
+    bool SampledCylinders = false;
+    std::vector<double> BankAngles;
+    /// Bank by bank, rows rising.
+    std::vector<LayoutCylinder> Cylinders;
+
+    static EngineLayout FromJson(const Physics::JsonValue& profile, const Physics::JsonValue& geometry);
+
+    /// Only a JSON string counts.
+    static std::optional<Text> Str(const Physics::JsonValue& object, std::string_view key);
+    /// Only a finite JSON number counts.
+    static double Num(const Physics::JsonValue& object, std::string_view key, double fallback);
+};
+
+}  // namespace Torvane::Visuals

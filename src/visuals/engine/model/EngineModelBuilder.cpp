@@ -1,0 +1,100 @@
+#include "visuals/engine/model/EngineModelBuilder.h"
+
+#include <chrono>
+#include <cmath>
+
+#include "base/Rounding.h"
+#include "platform/system/Log.h"
+#include "visuals/engine/model/ModelBuild.h"
+
+namespace Torvane::Visuals::EngineModelBuilder {
+
+namespace {
+
+constexpr std::size_t ShaderCutGroups = 8;
+
+// A closed column of height 1 that the renderer fits into each chamber, and a sphere at the plug. The sphere's
+// texture coordinate (0, 2) tells the two apart.
+void BuildGlow(ModelBuild& build) {
+    const float b = build.D.B;
+    const float radius = build.Spec.IsRotary() ? 1 : 0.484f * b;
+    MeshBuilder builder;
+    const glm::vec2 profile[] = {{0, 0}, {radius, 0}, {radius, 1}, {0, 1}};
+    builder.Lathe(profile, {0, 0, 0}, glm::quat(1, 0, 0, 0), Seg(build.Detail, 28), 30);
+
+    constexpr int Rings = 8, Sides = 12;
+    const float sphere = 0.075f * b, center = -0.06f * b;
+    const int first = builder.VertexCount();
+    for (int i = 0; i <= Rings; ++i)
+        for (int j = 0; j <= Sides; ++j) {
+            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Sides;
+            const glm::vec3 n(std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around));
+            builder.Vertex(n * sphere + glm::vec3(0, center, 0), n, {0, 2});
+        }
+    for (int i = 0; i < Rings; ++i)
+        for (int j = 0; j < Sides; ++j) {
+            const int a = first + (Sides + 1) * i + j;
+            builder.Triangle(a, a + 1, a + Sides + 1);
+            builder.Triangle(a + 1, a + Sides + 2, a + Sides + 1);
+        }
+
+    auto mesh = builder.ToMesh("GlowColumn");
+    mesh->Bounds = {glm::vec3(0), glm::vec3(4)};
+    build.Model.Glow = std::make_unique<PartBatch>("Glow", std::move(mesh), build.Spec.CylinderCount());
+    build.Model.Glow->CastShadows = false;
+    build.Model.GlowRadius = radius;
+    build.Model.FlameRadius = 0.55f * b;
+}
+
+void Frame(ModelBuild& build) {
+    EngineModel& model = build.Model;
+    const float b = build.D.B;
+    const Platform::Bounds still = build.Static.ComputeBounds(), turning = build.Crank.ComputeBounds();
+    const glm::vec3 low = glm::min(still.Center - still.Extents, turning.Center - turning.Extents);
+    const glm::vec3 high = glm::max(still.Center + still.Extents, turning.Center + turning.Extents);
+    model.Bounds = {(low + high) * 0.5f, (high - low) * 0.5f};
+    model.ExplodedBounds = {model.Bounds.Center + glm::vec3(0, 0.9f * b, 0),
+                            model.Bounds.Extents + glm::vec3(1.1f, 1.7f, 1.2f) * b};
+    model.FloorY = low.y - 0.25f * b;
+}
+
+}  // namespace
+
+int Seg(float detail, int n) {
+    const double pairs = RoundHalfEven(static_cast<float>(n) * detail / 2);
+    return pairs >= 4 && std::isfinite(pairs) ? 2 * static_cast<int>(pairs) : 8;
+}
+
+std::unique_ptr<EngineModel> Build(const EngineVisualSpec& spec, float detail) {
+    const auto start = std::chrono::steady_clock::now();
+    auto model = std::make_unique<EngineModel>();
+    model->Spec = spec;
+    MeshBuilder still, crank;
+    still.Detail = crank.Detail = detail;
+    ModelBuild build{model->Spec, Dims(spec), *model, still, crank, detail};
+
+    if (spec.IsRotary()) {
+        BuildRotary(build);
+    } else {
+        BuildPistonEngine(build);
+        BuildMovingPistonParts(build);
+    }
+    BuildInduction(build);
+    BuildGlow(build);
+    for (const auto* batch : {&model->Pistons, &model->Rods, &model->Valves, &model->Springs, &model->Lobes, &model->Sprockets,
+                              &model->Wheels, &model->Screws, &model->Throttle, &model->Rotors})
+        if (*batch) model->AllBatches.push_back(batch->get());
+    if (model->CutGroups.size() > ShaderCutGroups)
+        Platform::Log::Error("EngineModelBuilder: more than 8 cut groups (shader limit)");
+
+    model->StaticMesh = still.ToMesh("EngineStatic");
+    model->LinesMesh = still.BuildFeatureLines("EngineLines", PartFlags::Casing, 32, build.D.B > 0 ? 0.004f * build.D.B : 0.004f);
+    model->CrankMesh = crank.ToMesh("EngineCrank");
+    Frame(build);
+    model->VertexCount = still.VertexCount() + crank.VertexCount();
+    model->TriangleCount = still.TriangleCount() + crank.TriangleCount();
+    model->BuildMilliseconds = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
+    return model;
+}
+
+}  // namespace Torvane::Visuals::EngineModelBuilder

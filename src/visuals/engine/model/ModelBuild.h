@@ -1,0 +1,122 @@
+#pragma once
+
+#include <array>
+#include <glm/gtc/quaternion.hpp>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <span>
+#include <vector>
+
+#include "visuals/engine/mesh/MeshBuilder.h"
+#include "visuals/engine/mesh/Vectors.h"
+#include "visuals/engine/model/EngineMat.h"
+#include "visuals/engine/model/EngineModel.h"
+#include "visuals/engine/model/EngineModelBuilder.h"
+
+/// What the stages of one build share. Each stage stands in a file of its own and is called in the order below,
+/// since later ones read what earlier ones found out.
+namespace Torvane::Visuals::EngineModelBuilder {
+
+/// Every proportion of block, head, valve gear and crank, in model units.
+struct Dims {
+    explicit Dims(const EngineVisualSpec& spec);
+
+    float B, R, L;  // bore, crank radius, rod
+    float Deck, BoreBottom, BoreR;
+    float BlockW, HeadW, SlabH, Gasket;
+    float SeatY;
+    float ValveTilt;  // degrees
+    float IntakeX, ExhaustX, ValveZ, IntakeHeadR, ExhaustScale;
+    float BucketTop, BucketH, CamBaseR, CamDist, Lift;
+    float SpringBase, SpringLength;
+    float CamAxisY, CarrierTop, CoverTop;
+    float WallT, PortY;
+    float MainR, PinR, WebT, PinHalf, CounterR;
+};
+
+/// One cylinder bank and its frame: x across it, y along the cylinders away from the crank, z along the crank.
+struct BankInfo {
+    int Index = 0;
+    double Angle = 0;
+    glm::quat Rotation{1, 0, 0, 0};
+    glm::vec3 Direction{0, 1, 0}, SideX{1, 0, 0};
+    int ExhaustSide = 1;
+    /// By rising z. A bank may be empty: it keeps its place but gets no geometry.
+    std::vector<VisualCylinder> Cylinders;
+    float Z0 = 0, Z1 = 0;
+    glm::vec3 HeadExplode{0}, CamExplode{0}, CoverExplode{0};
+
+    glm::vec3 Local(float x, float y, float z) const { return Rotation * glm::vec3(x, y, 0) + glm::vec3(0, 0, z); }
+};
+
+struct ModelBuild {
+    EngineVisualSpec& Spec;
+    Dims D;
+    EngineModel& Model;
+    MeshBuilder& Static;
+    /// Turned as a whole with the crank.
+    MeshBuilder& Crank;
+    float Detail;
+
+    std::vector<BankInfo> Banks;
+    int CrankGroup = 0, IntakeGroup = -1, FrontGroup = -1;
+    /// The cylinders lie flat.
+    bool Horizontal = false;
+    float Xc = 0, YRail = 0, YPanBottom = 0, ZFront = 0, ZRear = 0, ZPulley = 0, ZTimingFront = 0, CrankcaseTop = 0;
+
+    int BanksWithCylinders() const;
+};
+
+struct ValveDef {
+    /// Across the bank, and along the crank from the cylinder's middle.
+    float X, Z;
+    bool Intake;
+    /// The side to which the stem leans.
+    int TiltSign;
+};
+std::vector<ValveDef> ValveLayout(const EngineVisualSpec& spec, const Dims& d, const BankInfo& bank);
+/// The camshafts' places across a bank, intake first.
+std::array<float, 2> CamXs(const Dims& d, const BankInfo& bank);
+
+// The stages
+void BuildPistonEngine(ModelBuild& build);
+void BuildBank(ModelBuild& build, const BankInfo& bank, std::span<const float> edges, std::span<const float> boreZ);
+void BuildCrankcase(ModelBuild& build);
+void BuildCrankshaft(ModelBuild& build);
+void BuildFrontDrive(ModelBuild& build);
+void BuildMovingPistonParts(ModelBuild& build);
+void BuildRotary(ModelBuild& build);
+void BuildInduction(ModelBuild& build);
+void BuildPistonInduction(ModelBuild& build);
+void BuildPistonIntake(ModelBuild& build);
+void BuildTractorInduction(ModelBuild& build);
+void BuildRotaryInduction(ModelBuild& build);
+
+// Assemblies that several stages use
+
+/// A turbocharger with its shaft along z, compressor to the front. The downpipe of one among several stays short.
+void BuildTurbo(ModelBuild& build, const BankInfo& bank, const glm::vec3& center, int cutGroup, const glm::vec3& explode,
+                int channel, bool crowded);
+void BuildCompressor(ModelBuild& build, const glm::vec3& center, const glm::vec3& explode, bool centrifugal, int cutGroup,
+                     int channel);
+
+/// Sets what the next pieces are; their variation stays.
+void SetPart(MeshBuilder& builder, int material, int cutGroup, PartFlags flags, const glm::vec3& explode, float occlusion,
+             float heat);
+inline constexpr float HexCrease = 10;
+/// A six-sided nut or bolt head that stands on a point; without a turn it rises along y.
+void Hex(MeshBuilder& builder, const glm::vec3& at, float radius, float height,
+         const glm::quat& rotation = glm::quat(1, 0, 0, 0));
+/// A closed strap around a counter-clockwise loop.
+void Band(MeshBuilder& builder, const Polygon2D::Outline& loop, float thickness, float z0, float z1);
+/// The belt around the crank pulley and another one.
+Polygon2D::Outline BeltLoop(float crankRadius, const glm::vec2& other, float otherRadius, int otherPoints);
+void HollowCylinder(MeshBuilder& builder, const glm::vec3& a, const glm::vec3& b, float radius, int segments, float chamfer,
+                    float wall);
+/// A flat frame, open in the middle, around a center.
+void Frame(MeshBuilder& builder, const glm::vec3& center, const glm::vec3& size, float sides, float ends, float bevel);
+
+inline glm::quat AboutX(float degrees) { return glm::angleAxis(glm::radians(degrees), glm::vec3(1, 0, 0)); }
+inline glm::quat AboutZ(float radians) { return glm::angleAxis(radians, glm::vec3(0, 0, 1)); }
+
+}  // namespace Torvane::Visuals::EngineModelBuilder
