@@ -21,6 +21,10 @@ using TextSet = std::unordered_set<Text, TextHash, std::equal_to<>>;
 /// indexed. Loaded once and read-only from then on, so profiles and tables are shared and nobody may change them.
 class TuningCatalog {
 public:
+    /// The names of the two files under data/.
+    static constexpr Text TablesFile = "tuning-tables.json";
+    static constexpr Text LibraryFile = "engine-library.json";
+
     /// Throws when one of the texts is malformed or lacks something; there is no partial catalogue.
     static std::unique_ptr<const TuningCatalog> Load(std::string_view tablesJson, std::string_view engineLibraryJson,
                                                      const TuningAppBehavior& appBehavior);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Tuning {
+
+using Physics::JsonValue;
+
+// A fault in a data file would otherwise show as a crash far from its cause. Each check throws a TuningError that names
+// the file, the record and the member.
+
+/// As parsed, before anything corrects them.
+void CheckTuningTables(const JsonValue& tables);
+void CheckEngineLibrary(const JsonValue& library);
+/// After the corrections: a record that claims to be complete must have what an engine is made of.
+void CheckCompleteRecords(const JsonValue& library);
+
+}  // namespace Torvane::Tuning

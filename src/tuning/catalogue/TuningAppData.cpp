@@ -1,0 +1,187 @@
+#include "tuning/catalogue/TuningAppData.h"
+
+#include <cmath>
+
+#include "base/Rounding.h"
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningAppEngines.h"
+#include "tuning/catalogue/TuningAppLibrary.h"
+#include "tuning/model/TuningAppBehavior.h"
+
+namespace Torvane::Tuning::TuningAppData {
+
+namespace JsMath = Physics::JsMath;
+
+const std::map<std::string_view, Car>& Cars() {
+    // clang-format off
+    static const std::vector<double> GrYaris6Mt{3.538, 2.238, 1.535, 1.162, 0.92, 0.775};
+    static const std::vector<double> Rb26FiveMt{3.214, 1.925, 1.302, 1, 0.752};
+    static const std::vector<double> NissanFiveMt{3.321, 1.902, 1.308, 1, 0.759};
+    static const std::map<std::string_view, Car> cars{
+        // id                          Bore   Stroke Mass  Final  Tyre  Drag  Traction Limiter TopSpeed Ratios, Gearbox
+        {"toyota-gr-yaris-jp-2020",   {87.5,  89.7,  1280, 3.941, 2,    0.7,  1.08,    180,    180,     GrYaris6Mt, "GR Yaris 6 速手动"}},
+        {"toyota-gr-yaris-jp-2025",   {87.5,  89.7,  1290, 3.941, 2,    0.7,  1.08,    180,    180,     GrYaris6Mt, "GR Yaris 6 速手动"}},
+        {"toyota-gr-yaris-eu-2024",   {87.5,  89.7,  1290, 3.941, 2,    0.7,  1.08,    230,    230,     GrYaris6Mt, "GR Yaris 6 速手动"}},
+        {"lexus-lfa",                 {88,    79,    1480, 4.3,   2.29, 0.76, 1.05,    0,      325,
+                                       {3.231, 2.188, 1.609, 1.233, 1, 0.816}, "LFA 6 速 ASG 序列式"}},
+        {"mazda-rx8-standard-2003",   {0,     0,     1310, 4.3,   2.05, 0.64, 1,       180,    180,
+                                       {3.136, 1.888, 1.33, 1, 0.814}, "RX-8 5 速手动"}},
+        {"mazda-rx8-type-s-2003",     {0,     0,     1310, 4.444, 2.07, 0.64, 1,       180,    180,
+                                       {3.815, 2.26, 1.64, 1.177, 1, 0.787}, "RX-8 6 速手动"}},
+        {"nissan-rb26-r33-1997",      {86,    73.7,  1540, 4.111, 2.05, 0.68, 1.08,    180,    180,     Rb26FiveMt, "BCNR33 5 速手动"}},
+        {"nissan-rb26-group-n-1992",  {86,    73.7,  1350, 4.111, 2.05, 0.7,  1.12,    0,      0,
+                                       Rb26FiveMt, "BNR32 5 速手动（N1，原厂齿比）"}},
+        {"nissan-rb26-spa-1991",      {86,    73.7,  1260, 4.111, 2.1,  0.78, 1.3,     0,      0,
+                                       Rb26FiveMt, "Group A 5 速（齿比未公开，取原厂）"}},
+        {"nissan-vr38-2012",          {95.5,  88.4,  1740, 0,     0,    0,    0,       180,    180}},
+        {"nissan-vg30-1989",          {87,    83,    1570, 3.692, 1.97, 0.62, 1,       180,    180,     NissanFiveMt, "Z32 5 速手动"}},
+        {"nissan-sr20-jgtc-1998",     {86,    86,    1150, 4.083, 2,    0.78, 1.25,    0,      0,
+                                       NissanFiveMt, "S14 5 速（赛车齿比未公开，取原厂）"}},
+        {"bmw-m3-2021",               {84,    90,    1730, 3.462, 2.05, 0.72, 1,       250,    250,
+                                       {4.11, 2.315, 1.542, 1.179, 1, 0.846}, "M3 6 速手动"}},
+        {"bmw-m3-competition-2021",   {84,    90,    1730, 0,     0,    0,    1,       250,    250}},
+        {"amg-a45-2019",              {83,    92,    1560, 0,     2.05, 0.7,  1.08,    250,    250}},
+        {"amg-a45s-2019",             {83,    92,    1555, 0,     2.05, 0.7,  1.08,    270,    270}},
+        {"audi-rs3-2026",             {82.5,  92.8,  1650, 0,     2.02, 0.68, 1.08,    250,    250}},
+        {"honda-nsx-mt-1990",         {90,    78,    1350, 4.062, 1.98, 0.6,  1,       180,    180,
+                                       {3.066, 1.956, 1.428, 1.125, 0.896}, "NSX 5 速手动"}},
+        {"honda-nsx-at-1990",         {90,    78,    1390, 4.428, 1.98, 0.6,  1,       180,    180,
+                                       {2.611, 1.551, 1.08, 0.786}, "NSX 4 速自动"}},
+        {"kawasaki-h2r-2026",         {76,    55,    216}},
+        {"dodge-hellcat-2018",        {103.9, 90.9,  2075}},
+        {"porsche-718-spyder-pdk",    {102,   81.5,  1420}},
+        {"porsche-911-carrera-2024",  {91,    76.4,  1505}},
+    };
+    // clang-format on
+    return cars;
+}
+
+const std::map<std::string_view, double>& Compression() {
+    static const std::map<std::string_view, double> ratios{{"toyota-gr-yaris-jp-2020", 10.5},
+                                                           {"toyota-gr-yaris-jp-2025", 10.5},
+                                                           {"toyota-gr-yaris-eu-2024", 10.5},
+                                                           {"lexus-lfa", 12},
+                                                           {"mazda-rx8-standard-2003", 10},
+                                                           {"mazda-rx8-type-s-2003", 10},
+                                                           {"nissan-rb26-r33-1997", 8.5},
+                                                           {"nissan-rb26-group-n-1992", 8.5},
+                                                           {"nissan-rb26-spa-1991", 8.5},
+                                                           {"nissan-sr20-jgtc-1998", 8.5},
+                                                           {"nissan-vg30-1989", 8.5},
+                                                           {"amg-a45-2019", 9},
+                                                           {"amg-a45s-2019", 9},
+                                                           {"audi-rs3-2026", 10},
+                                                           {"honda-nsx-mt-1990", 10.2},
+                                                           {"honda-nsx-at-1990", 10.2},
+                                                           {"kawasaki-h2r-2026", 8.3},
+                                                           {"porsche-718-spyder-pdk", 13},
+                                                           {"porsche-911-carrera-2024", 10.2}};
+    return ratios;
+}
+
+namespace {
+
+template <class T>
+const T* Find(const std::map<std::string_view, T>& table, std::string_view key) {
+    const auto found = table.find(key);
+    return found == table.end() ? nullptr : &found->second;
+}
+
+std::optional<Car> CarOf(std::string_view recordId) {
+    if (const Car* car = Find(Cars(), recordId)) return *car;
+    if (const Car* car = Find(TuningAppLibrary::Cars(), recordId)) return *car;
+    return TuningAppEngines::CarOf(recordId);
+}
+
+double CompressionOf(std::string_view recordId) {
+    if (const double* ratio = Find(Compression(), recordId)) return *ratio;
+    const double ratio = TuningAppLibrary::CompressionOf(recordId);
+    return ratio > 0 ? ratio : TuningAppEngines::CompressionOf(recordId);
+}
+
+void SetBoreAndStroke(const Car& car, bool added, const JsonValue& model) {
+    double boreMin = JsMath::Max(30, 0.7 * car.Bore);
+    double strokeMin = JsMath::Max(20, 0.7 * car.Stroke);
+    if (added) {
+        boreMin = OnStep(car.Bore, boreMin);
+        strokeMin = OnStep(car.Stroke, strokeMin);
+    }
+    const JsonValue stock = model["profile"]["stockGeometry"];
+    stock.Set("boreMm", car.Bore)
+        .Set("strokeMm", car.Stroke)
+        .Set("boreMin", boreMin)
+        .Set("boreMax", JsMath::Max(130, 1.3 * car.Bore))
+        .Set("strokeMin", strokeMin)
+        .Set("strokeMax", JsMath::Max(140, 1.3 * car.Stroke));
+    for (const char* build : {"engineBuild", "factoryEngineBuild"})
+        model[build].Set("boreMm", car.Bore).Set("strokeMm", car.Stroke);
+    model["geometry"]
+        .Set("stock", stock.DeepClone())
+        .Set("boreMm", car.Bore)
+        .Set("strokeMm", car.Stroke)
+        .Set("rodLengthMm", car.Stroke * Js::Num(model["engineBuild"], "rodRatio"));
+    model["calibration"].Set("geometrySource", "manufacturer-bore-stroke");
+}
+
+void SetVehicle(const Car& car, const JsonValue& vehicle) {
+    const auto setKnown = [&vehicle](const Text& key, double value) {
+        if (value > 0) vehicle.Set(key, value);
+    };
+    if (!car.Ratios.empty()) {
+        const JsonValue ratios = Js::Arr();
+        ratios.Add(0);
+        for (const double ratio : car.Ratios) ratios.Add(ratio);
+        vehicle.Set("label", car.Gearbox).Set("ratios", ratios).Set("finalDrive", car.Final);
+    }
+    setKnown("tireCircumferenceM", car.Tyre);
+    setKnown("massKg", car.Mass);
+    setKnown("dragArea", car.Drag);
+    setKnown("tractionCoeff", car.Traction);
+    // Always written, so that no limiter of the borrowed vehicle stays.
+    vehicle.Set("speedLimiterKph", car.Limiter > 0 ? JsonValue(car.Limiter) : JsonValue::Null);
+    setKnown("topSpeedKph", car.TopSpeed);
+    if (car.Drive) vehicle.Set("driveLayout", *car.Drive);
+    setKnown("frontWeightShare", car.FrontShare);
+}
+
+}  // namespace
+
+void PatchCatalogModel(const JsonValue& record, const JsonValue& model) {
+    const std::optional<Car> car = CarOf(Js::ToStr(record["id"]));
+    if (!car) return;
+    if (car->Bore > 0 && car->Stroke > 0) SetBoreAndStroke(*car, TuningAppEngines::IsAdded(record), model);
+    SetVehicle(*car, model["transmission"]);
+    const JsonValue calibration = model["calibration"];
+    calibration.Set("vehicleSource", "published-vehicle-data");
+    model["profile"].Set("catalogCalibration", calibration.DeepClone());
+}
+
+void CompleteCatalogTransmission(const JsonValue& model) {
+    const JsonValue vehicle = model["transmission"];
+    if (!Js::NumberIsFinite(vehicle["efficiency"])) vehicle.Set("efficiency", 0.88);
+}
+
+void PatchLibraryCompression(const JsonValue& record, const JsonValue& model) {
+    const double ratio = CompressionOf(Js::ToStr(record["id"]));
+    if (!(ratio > 0)) return;
+    const JsonValue profile = model["profile"];
+    TuningAppBehavior::RememberWebStock(profile, "compressionRatio");
+    profile["stockGeometry"].Set("compressionRatio", ratio);
+    for (const char* build : {"engineBuild", "factoryEngineBuild"}) model[build].Set("compressionRatio", ratio);
+    const JsonValue geometry = model["geometry"];
+    if (const JsonValue stock = geometry["stock"]) stock.Set("compressionRatio", ratio);
+    if (geometry.Has("compressionRatio")) geometry.Set("compressionRatio", ratio);
+}
+
+void PatchInductionCount(const JsonValue& record, const JsonValue& model) {
+    if (!Js::Is(record, "aspiration", "quad-turbo")) return;
+    for (const char* part : {"profile", "engineBuild", "factoryEngineBuild", "induction"}) model[part].Set("turboCount", 4);
+}
+
+double OnStep(double stock, double least) {
+    const double steps = std::floor(2 * (stock - least));
+    return RoundHalfEven(stock - 0.5 * steps, 3);
+}
+
+}  // namespace Torvane::Tuning::TuningAppData
