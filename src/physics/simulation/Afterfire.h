@@ -18,10 +18,10 @@ struct AfterfireWave {
     double PipeC = 0;      ///< °C
     double SourceCyl = 0;
     double BankIndex = 0;
-    double Progress = 0;  ///< 0..1 along the pipe
-    std::optional<Text> Kind;
-    std::optional<Text> LayoutKind;
-    bool TailLit = false;  ///< it has lit the flame at the tail pipe
+    double Progress = 0;             ///< 0..1 along the pipe
+    Text Kind;                       ///< of the request that caused it
+    std::optional<Text> LayoutKind;  ///< of the exhaust
+    bool TailLit = false;            ///< it has lit the flame at the tail pipe
 
     JsonValue ToJson() const;
     static AfterfireWave FromJson(const JsonValue& v);

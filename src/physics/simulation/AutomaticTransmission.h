@@ -11,7 +11,7 @@ namespace Torvane::Physics {
 
 /// Settings and memory of the automatic gearbox.
 struct AutomaticTransmissionState {
-    std::optional<Text> Mode = Text("auto");         ///< anything but "auto" leaves shifting to the driver
+    Text Mode = "auto";                              ///< anything but "auto" leaves shifting to the driver
     std::optional<double> UpshiftRpm;                ///< set by the user, rpm
     std::optional<double> DownshiftRpm;              ///< set by the user, rpm
     double ShiftDurationMs = 110;                    ///< ms

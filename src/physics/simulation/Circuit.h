@@ -3,12 +3,16 @@
 #include <vector>
 
 #include "physics/values/JsMath.h"
+#include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {
 
 /// The circuit and the car on it. Headings run counter-clockwise from the x axis, offsets and curvature are
 /// positive to the left.
 struct AppTrackState {
+    static constexpr double WheelbaseM = 2.6;                   ///< of the car, m
+    static constexpr double SurfaceGrip[] = {1, 1, 0.6, 0.38};  ///< by Surface
+
     // The centre line, one entry a sample.
     std::vector<double> X, Y;                   ///< m
     std::vector<double> Heading;                ///< rad
@@ -99,8 +103,14 @@ struct AppTrackState {
     double DriftBest = 0;   ///< points
     double DriftPause = 0;  ///< s
 
-    /// The circuit's drift model drives the car.
+    /// The drift model drives the car.
     bool Slides() const { return Drift && !Reverse; }
+    /// The slide under way earns nothing.
+    void VoidDrift();
+    /// Without the lists.
+    JsonValue ToJson() const;
+    template <class Self, class Visitor>
+    static void Members(Self& self, Visitor& member);
 };
 
 }  // namespace Torvane::Physics

@@ -71,7 +71,7 @@ struct StopCoastState {
     std::optional<bool> Failure;  ///< true after an engine failure
 
     JsonValue ToJson() const;
-    static std::optional<StopCoastState> FromJson(const JsonValue& v);
+    static StopCoastState FromJson(const JsonValue& v);
     template <class Self, class Visitor>
     static void Members(Self& self, Visitor& member);
 };

@@ -1,7 +1,13 @@
 #include "physics/simulation/EngineDamage.h"
 
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "physics/simulation/DamageTexts.h"
+#include "physics/simulation/Lag.h"
 #include "physics/simulation/Members.h"
-#include "physics/values/JsMath.h"
+#include "physics/simulation/Simulation.h"
 
 namespace Torvane::Physics {
 
@@ -47,6 +53,21 @@ Text DamageState::FormatHighLoadEvent(double seconds, const Text& target) {
 }
 
 ComponentWear& DamageState::Component(std::string_view key) { return key == "piston" ? Piston : key == "seal" ? Seal : Bearing; }
+
+Text DamageState::MostWornPart() const {
+    if (Piston.Wear > Seal.Wear) return Bearing.Wear > Piston.Wear ? "bearing" : "piston";
+    return Bearing.Wear > Seal.Wear ? "bearing" : "seal";
+}
+
+const Text& DamageState::WornCylinderText(bool rotary) {
+    if (_wornCylinderText.Empty() || _wornCylinder != SelectedCylinder) {
+        _wornCylinder = SelectedCylinder;
+        const double number = SelectedCylinder.value_or(0);
+        _wornCylinderText = rotary ? "转子 " + NumberToString(Or(std::fmod(number, 2), 2)) + " 尖封 / 侧封损耗"
+                                   : "缸 " + (SelectedCylinder ? NumberToString(number) : "null") + " 部件磨损 / 泄漏";
+    }
+    return _wornCylinderText;
+}
 
 void DamageState::Repair() {
     for (ComponentWear* part : {&Piston, &Seal, &Bearing}) {
@@ -98,6 +119,312 @@ DamageState DamageState::FromJson(const JsonValue& v) {
         state.Component(key) = part.IsObject() ? ComponentWear::FromJson(part) : ComponentWear{wear, wear};
     }
     return state;
+}
+
+namespace {
+
+/// Mean piston speeds from which over-speed is a risk and at which it is full, m/s.
+struct SpeedLimits {
+    double Warn, Danger;
+};
+
+SpeedLimits PistonSpeedLimits(const ProfileConfig& profile) {
+    static constexpr std::pair<std::string_view, SpeedLimits> Known[] = {
+        {"vr38", {25, 28.5}},      {"tractor1", {13, 15}}, {"boxer4", {25.2, 28.5}}, {"inline6", {25.5, 29}},
+        {"hellcat", {23.5, 26.5}}, {"v10", {27, 31}},      {"v12", {28, 32}},        {"w16", {24, 27}}};
+    if (profile.IsRotary()) return {Infinity, Infinity};
+    for (const auto& [character, limits] : Known)
+        if (profile.Character == character) return limits;
+    return {25, 29};
+}
+
+/// How much more than a factory engine a reinforced one stands.
+struct Strength {
+    double PistonSpeed, Rpm, Pressure, Cooling, Fuel, Induction, Rotating;
+
+    explicit Strength(const ReinforcementConfig& r)
+        : PistonSpeed(std::sqrt(r.Piston * r.ConnectingRod)),
+          Rpm(std::sqrt(r.Crankshaft * r.Valvetrain)),
+          Pressure(std::sqrt(r.Block * r.ConnectingRod)),
+          Cooling(std::sqrt(r.CoolingSystem)),
+          Fuel(std::sqrt(r.FuelSystem)),
+          Induction(std::sqrt(r.InductionSystem)),
+          Rotating(std::sqrt(r.ConnectingRod * r.Crankshaft)) {}
+
+    /// Risk of this speed, starting at so many redlines.
+    double OverRev(double rpm, double redline, double start) const {
+        return Smoothstep(rpm, redline * ((Rpm - 1) * 0.025 + start), redline * ((Rpm - 1) * 0.08 + 1.12));
+    }
+};
+
+/// The material chosen for a part and the factory's.
+struct Material {
+    const MaterialProfile& Chosen;
+    const MaterialProfile& Oem;
+
+    Material(const SimulationConfig& config, const Text& part, const Text& chosen)
+        : Chosen(Find(config, part, chosen)), Oem(Find(config, part, "oem")) {}
+
+    double Life() const { return Oem.Life / Chosen.Life; }
+    double Thermal() const { return Oem.Thermal / Chosen.Thermal; }
+    double Knock() const { return Oem.Knock / Chosen.Knock; }
+    double OverRev() const { return Oem.OverRev / Chosen.OverRev; }
+
+private:
+    static const MaterialProfile& Find(const SimulationConfig& config, const Text& part, const Text& material) {
+        if (const auto materials = config.ComponentMaterialProfiles.find(part);
+            materials != config.ComponentMaterialProfiles.end())
+            if (const auto found = materials->second.find(material); found != materials->second.end()) return found->second;
+        throw std::out_of_range("No material profile: " + part.Str() + " " + material.Str());
+    }
+};
+
+/// Wear a second.
+struct WearRates {
+    double Piston, Seal, Bearing;
+};
+
+/// By how the engine is abused. The terms are those of limiter, over-speed, heat, knock and lack of oil.
+WearRates AbuseWear(double limiter, double overRev, double heat, double knock, double oil, const Material& piston,
+                    const Material& seal, const Material& bearing) {
+    return {(limiter + 0.9 * overRev) * piston.OverRev() + 0.8 * heat * piston.Thermal() + knock * piston.Knock() +
+                0.5 * oil * piston.Life(),
+            (0.85 * limiter + 0.6 * overRev) * seal.OverRev() + heat * seal.Thermal() + 0.7 * knock * seal.Knock() +
+                0.3 * oil * seal.Life(),
+            (0.8 * limiter + overRev) * bearing.OverRev() + 0.5 * heat * bearing.Thermal() + 0.5 * knock * bearing.Knock() +
+                oil * bearing.Life()};
+}
+
+/// By the time under high load: slow at first, fast as it nears the target.
+double DemonstrationWear(double highLoadSeconds, const DurabilityModeConfig& mode, const Material& material, double pace) {
+    const double life = Max(0.55, material.Chosen.Life / material.Oem.Life);
+    const double due = Smoothstep(highLoadSeconds, 0.64 * life * mode.TargetSeconds, 1.04 * life * mode.TargetSeconds);
+    return (0.3 * due + 0.03) * mode.WearScale * pace / life;
+}
+
+void Heal(DamageState& d, const Text& status) {
+    d.Failed = false;
+    d.Health = d.OutputFactor = 1;
+    d.Wear = d.ThermalDebt = d.KnockDebt = d.OverRevDebt = d.Knock = 0;
+    d.Fault = status;
+    d.SetLastEvent(NoWearText);
+}
+
+}  // namespace
+
+DamageState& Simulation::currentDamage() {
+    std::shared_ptr<DamageState> damage = _damageByEngine.Get(_config.Profile.Id);
+    if (!damage) {
+        damage = std::make_shared<DamageState>();
+        _damageByEngine.Set(_config.Profile.Id, damage);
+    }
+    damage->Repair();
+    return *damage;
+}
+
+std::shared_ptr<CylinderDamage> Simulation::damageCylinderState(double cyl) {
+    char key[NumberTextSize];
+    const std::string_view name(key, WriteNumber(cyl, key));
+    JsKeyedMap<CylinderDamage>& cylinders = currentDamage().Cylinders;
+    std::shared_ptr<CylinderDamage> damage = cylinders.Get(name);
+    if (!damage) {
+        damage = std::make_shared<CylinderDamage>();
+        cylinders.Set(name, damage);
+    }
+    return damage;
+}
+
+/// The hottest cylinder takes the damage and keeps it.
+double Simulation::chooseDamageCylinder() {
+    DamageState& d = currentDamage();
+    if (d.SelectedCylinder && IsFinite(*d.SelectedCylinder)) return *d.SelectedCylinder;
+    const auto heat = [](const CylinderState& c) { return Or(c.Temperature, 0); };
+    const std::vector<FiringEvent>& firing = _config.Profile.Firing;
+    const auto hottest = std::ranges::max_element(_cylinderStates, {}, heat);
+    const double cyl = hottest != _cylinderStates.end()
+                           ? hottest->Cyl
+                           : firing[static_cast<std::size_t>(Or(_fixedPhysics.Ticks, 0) / 29) % firing.size()].Cyl;
+    d.SelectedCylinder = Or(cyl, firing.front().Cyl);
+    return *d.SelectedCylinder;
+}
+
+/// How much the engine is held at its limiter, 0..1.
+double Simulation::appLimiterRisk(double dt, double redline) {
+    const double gear = _controls.Gear;
+    const bool free = gear == 0 || _drivetrain.Clutch < 0.5;
+    const bool governed = appDieselModel() && free && _rpm >= 0.96 * redline;
+    double abuse = 0;
+    if ((governed || _limiterFuelCut) && _throttleState.Command >= 0.5) {
+        const bool couldShift = gear < _config.Transmission.TopGear() && !_config.AppBehavior.IsDiesel(_config.Profile);
+        abuse = free || couldShift ? 1 : 0;
+    }
+    _appLimiterDuty += Lag(dt, 0.4) * (abuse - _appLimiterDuty);
+    _appLimiterDutySlow += Lag(dt, 2) * (abuse - _appLimiterDutySlow);
+    return free ? Smoothstep(_appLimiterDuty, 0.22, 0.42) : Smoothstep(_appLimiterDutySlow, 0.3, 0.5);
+}
+
+void Simulation::updateEngineDamage(double dt) {
+    DamageState& d = currentDamage();
+    EngineFlowState& flow = _engineFlow;
+    const bool invincible = _config.Reinforcement.InvinciblePackage;
+    if (invincible || !damageSimulationActive()) {
+        Heal(d, invincible ? InvincibleText : LifetimeOffText);
+        if (invincible) {
+            d.HighLoadSeconds = 0;
+            d.Piston = d.Seal = d.Bearing = {};
+        }
+    }
+    flow.DamageFactor = d.OutputFactor;
+    flow.Knock = d.Knock;
+    if (invincible || !damageSimulationActive() || _engineState != "on" || d.Failed) return;
+
+    const ProfileConfig& profile = _config.Profile;
+    const InductionConfig& induction = _config.Induction;
+    const AppBehaviorConfig& behavior = _config.AppBehavior;
+    const DurabilityModeConfig& durability = _config.DurabilityMode;
+    const EngineBuildConfig* const build = profile.OpenTuned ? &_config.EngineBuild : nullptr;
+    const GeometryView& geometry = currentGeometry();
+    const Strength strength(_config.Reinforcement);
+    const double sensitivity = _config.RiskOverrideActive ? 0.78 : Clamp(Or(_controls.DamageSensitivity, 0) / 100, 0, 1);
+    const double risk = !_config.RiskOverrideActive ? 1 : _config.RiskLevel == "critical" ? 3.4 : 1.8;
+    const double cooling = build ? Max(0, build->CoolingEfficiency) : Clamp(Or(_controls.Cooling, 0) / 100, 0, 1);
+    const double octane =
+        build ? Clamp((build->FuelOctane - 70) / 40, 0, 1) : Clamp((Or(_controls.FuelQuality, 70) - 70) / 30, 0, 1);
+    const double retard = build ? Max(0, -build->IgnitionBiasDeg) : 0;
+
+    const double redline = operatingRedline();
+    const double speed = Clamp((_rpm - _controls.IdleRpm) / Max(1, redline - _controls.IdleRpm), 0, 1);
+    const double throttle = flow.ThrottleArea;
+    const double map = Or(flow.MapKpa, 101.3);
+    const double boost = Truthy(induction.MaxBoostKpa) ? Clamp(Max(0, map - 101.3) / induction.MaxBoostKpa, 0, 1) : 0;
+    const double compression = geometry->CompressionRatio / profile.StockCompressionRatio;
+    double gas = 0;
+    for (const CylinderState& cylinder : _cylinderStates) gas = Max(gas, Or(cylinder.Temperature, 0));
+
+    // Risks, 0..1.
+    const SpeedLimits limits = PistonSpeedLimits(profile);
+    const double pistonSpeed = profile.IsRotary() ? 0
+                                                  : Smoothstep(geometry.MeanPistonSpeedMs, strength.PistonSpeed * limits.Warn,
+                                                               strength.PistonSpeed * limits.Danger);
+    const double overRev = strength.OverRev(_rpm, redline, 1.005);
+    const double pressureIndex =
+        Clamp(induction.Stock ? compression * flow.MapKpa / Or(induction.MaxMapKpa, 145)
+                              : map * geometry->CompressionRatio / Max(1, profile.StockCompressionRatio * 101.3),
+              0, 2.2) /
+        (strength.Pressure * strength.Induction);
+    const double pressure = induction.Stock ? Smoothstep(pressureIndex, 1.13, 1.38) : Smoothstep(pressureIndex, 1.12, 1.45);
+    const double exhaustC =
+        560 + 125 * speed + 100 * throttle + 85 * boost + 220 * Max(0, compression - 1) + 55 * d.ThermalDebt + 4 * retard;
+
+    const double tuneKnock = behavior.TuningRealism && build ? 0.7 * Clamp(_appKnockDeg / 5, 0, 1) / strength.Fuel : 0;
+    const double knock = Clamp(0.18 * overRev + 0.62 * Smoothstep(exhaustC, 920, 1020) / strength.Cooling +
+                                   (1 - 0.88 * octane) * pressure * (0.76 * throttle + 0.24) / strength.Fuel + tuneKnock,
+                               0, 1);
+    d.Knock += (knock - d.Knock) * Lag(dt, knock > d.Knock ? 0.14 : 0.48);
+
+    // What the engine has yet to recover from.
+    const double heat =
+        (((1 - 0.72 * cooling) * 0.66 + 0.34) * Smoothstep(exhaustC, 920, 1015) + 0.24 * Smoothstep(gas, 830, 970)) /
+        strength.Cooling;
+    d.OverRevDebt = Max(0, d.OverRevDebt + (0.52 * pistonSpeed / strength.PistonSpeed + 0.8 * overRev / strength.Rpm) * dt -
+                               0.045 * dt * strength.Rotating);
+    d.ThermalDebt = Max(0, d.ThermalDebt + 0.34 * heat * dt - (0.055 * cooling + 0.026) * dt * strength.Cooling);
+    d.KnockDebt = Max(0, d.KnockDebt + 0.42 * d.Knock * dt / strength.Fuel - (0.045 * octane + 0.018) * dt * strength.Fuel);
+
+    const ComponentMaterialsConfig& chosen = _config.ComponentMaterials;
+    const Material piston(_config, "piston", chosen.Piston);
+    const Material seal(_config, "seal", chosen.Seal);
+    const Material bearing(_config, "bearing", chosen.Bearing);
+    const bool highLoad = speed > 0.88 && throttle > 0.7 && !flow.FuelCut;
+    const double pace = 0.44 * sensitivity + 0.78;
+    const double mostSeconds = Max(40, 4 * durability.TargetSeconds);
+    WearRates rates{};
+    double abuse = 0;
+    if (behavior.AbuseWear) {
+        const double limiter = appLimiterRisk(dt, redline) / strength.Rpm;
+        const double overSpeed = 2.5 * strength.OverRev(_rpm, redline, 1.02) / strength.Rpm;
+        const double onset = behavior.DerateOnsetC();
+        const double hot = 0.8 * heat + Smoothstep(_engineTemperatureC, onset + 4, onset + 16) / strength.Cooling;
+        const double knocking = 1.2 * Smoothstep(d.Knock, 0.4, 0.8) / strength.Fuel;
+        const double oil = (1 - Clamp(_systems.OilLevel / 0.35, 0, 1)) * Smoothstep(speed, 0.05, 0.4) * 1.5;
+        abuse = limiter + overSpeed + hot + knocking + oil;
+        rates = AbuseWear(limiter, overSpeed, hot, knocking, oil, piston, seal, bearing);
+        const double scale = pace * risk / Max(0.5, durability.TargetSeconds);
+        const double base = highLoad ? pace * 6e-5 : 0;
+        rates = {rates.Piston * scale + base * piston.Life(), rates.Seal * scale + 0.8 * base * seal.Life(),
+                 rates.Bearing * scale + 0.9 * base * bearing.Life()};
+        d.HighLoadSeconds = Min(d.HighLoadSeconds + abuse * dt, mostSeconds);
+    } else {
+        d.HighLoadSeconds = Clamp(d.HighLoadSeconds + (highLoad ? dt : -2.5 * dt), 0, mostSeconds);
+        if (highLoad)
+            rates = {0.94 * DemonstrationWear(d.HighLoadSeconds, durability, piston, pace),
+                     1.08 * DemonstrationWear(d.HighLoadSeconds, durability, seal, pace),
+                     0.72 * DemonstrationWear(d.HighLoadSeconds, durability, bearing, pace)};
+    }
+
+    const double stress = Clamp(
+        0.78 * pistonSpeed / strength.PistonSpeed + 1.2 * overRev / strength.Rpm + 0.62 * heat + 0.82 * d.Knock / strength.Fuel,
+        0, 2);
+    const double overstress = risk * sensitivity * std::pow(Max(0, stress - 0.36), 2.05) * 0.105 / strength.Rotating;
+    const double mechanicalLoad = Clamp(Or(flow.DrivelineMechanicalLoad, 0), 0, 1);
+    rates.Piston += overstress * (1.55 * overRev / piston.Chosen.OverRev + 1.45 * heat / piston.Chosen.Thermal + 0.86 +
+                                  0.38 * d.Knock / piston.Chosen.Knock);
+    rates.Seal += overstress * (1.8 * heat / seal.Chosen.Thermal + 1.1 + 0.72 * overRev / seal.Chosen.OverRev +
+                                0.76 * d.Knock / seal.Chosen.Knock);
+    rates.Bearing += overstress * (1.15 * mechanicalLoad + 0.76 * heat / bearing.Chosen.Thermal + 0.72 +
+                                   1.48 * pistonSpeed / bearing.Chosen.OverRev);
+    for (const auto& [part, rate] :
+         {std::pair(&d.Piston, rates.Piston), std::pair(&d.Seal, rates.Seal), std::pair(&d.Bearing, rates.Bearing)}) {
+        part->Wear = Clamp(part->Wear + rate * dt, 0, 1);
+        part->Peak = Max(part->Peak, part->Wear);
+        part->Stress = Clamp(4.4 * rate + (highLoad ? 0.12 : 0), 0, 1);
+        part->Temperature = exhaustC;
+    }
+
+    const Text worst = d.MostWornPart();
+    d.Wear = d.Component(worst).Wear;
+    d.Health = 1 - d.Wear;
+    if (d.Wear > 0.14) {
+        CylinderDamage& c = *damageCylinderState(chooseDamageCylinder());
+        const double wear = Clamp(Max(d.Seal.Wear, 0.88 * d.Piston.Wear, 0.72 * d.Bearing.Wear), 0, 1);
+        c.Wear = Max(Or(c.Wear, 0), wear);
+        c.Leak = Clamp(Max(Or(c.Leak, 0), 0.56 * d.Seal.Wear + 0.12 * d.Piston.Wear + 0.08 * d.ThermalDebt), 0, 0.72);
+        c.Misfire = Clamp(Max(Or(c.Misfire, 0), 1.22 * (wear - 0.34) + 0.12 * d.Knock), 0, 0.78);
+        c.Heat = exhaustC;
+    }
+    d.OutputFactor = Clamp(1 - 0.76 * Max(0, d.Wear - 0.1) - 0.08 * d.Bearing.Wear - 0.09 * d.Knock, 0.22, 1);
+
+    const bool dieselPhysics = appDieselModel();
+    d.Fault = DamageStatusLabel(d, profile.IsRotary(), dieselPhysics);
+    if (behavior.AbuseWear ? abuse > 0.05 : highLoad)
+        d.SetHighLoadEvent(d.HighLoadSeconds, durability.TargetText);
+    else
+        d.SetLastEvent(RunningEventText(d, profile.IsRotary(), dieselPhysics));
+    flow.DamageFactor = d.OutputFactor;
+    flow.Knock = d.Knock;
+    flow.EstimatedEgt = exhaustC;
+    if (d.Wear >= 0.995)
+        failCurrentEngine(
+            ComponentFailureReason(worst, d, profile.IsRotary(), dieselPhysics, geometry.MeanPistonSpeedMs > limits.Danger));
+}
+
+void Simulation::failCurrentEngine(const Text& reason) {
+    DamageState& d = currentDamage();
+    d.Health = 0;
+    d.Failed = true;
+    d.OutputFactor = 0.08;
+    d.Fault = reason;
+    d.SetLastEvent(reason);
+
+    nextSession({});
+    zeroThrottle();
+    burst("manual", 1.72);
+    playShiftJolt("neutral");
+    _stopCoast = StopCoastState{_engineSession, _fixedPhysics.SimTime, Max(240, _rpm), false, true};
+    _shiftState.reset();
+    _revLimiter = _revMatchBlip = 0;
+    setEngineState("stopping", "failure");
+    emitFailure(FailureTarget::Engine, reason);
 }
 
 }  // namespace Torvane::Physics

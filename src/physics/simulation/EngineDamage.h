@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "physics/simulation/DamageTexts.h"
 #include "physics/values/JsKeyedMap.h"
 #include "physics/values/JsonValue.h"
 
@@ -43,7 +44,7 @@ public:
     double KnockDebt = 0;                    ///< accumulated knock
     double OverRevDebt = 0;                  ///< accumulated over-speed
     double Knock = 0;                        ///< now, 0..1
-    Text Fault = "正常";                     ///< the status shown
+    Text Fault = HealthyText;                ///< the status shown
     bool Failed = false;                     ///< broken until it is repaired
     double OutputFactor = 1;                 ///< on the engine's output
     std::optional<double> SelectedCylinder;  ///< carries the damage
@@ -63,6 +64,10 @@ public:
     static constexpr std::array<Text, 3> PartKeys = {"piston", "seal", "bearing"};
     /// "piston", "seal", and "bearing" for every other key.
     ComponentWear& Component(std::string_view key);
+    /// Of equally worn ones the seal.
+    Text MostWornPart() const;
+    /// Names the cylinder or rotor that carries the damage.
+    const Text& WornCylinderText(bool rotary);
 
     /// Takes numbers that were stored broken back into their range.
     void Repair();
@@ -72,10 +77,12 @@ public:
     static void Members(Self& self, Visitor& member);
 
 private:
-    Text _lastEvent = "无异常";
+    Text _lastEvent = NothingText;
     bool _highLoadPending = false;
     double _highLoadSeconds = 0;
     Text _highLoadTarget;
+    Text _wornCylinderText;
+    std::optional<double> _wornCylinder;  ///< that the text was made for
 };
 
 }  // namespace Torvane::Physics

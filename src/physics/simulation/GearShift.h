@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {
@@ -25,7 +23,7 @@ struct ShiftStateData {
     double ClutchSnap = 0;  ///< strength of the shock in the driveline
 
     JsonValue ToJson() const;
-    static std::optional<ShiftStateData> FromJson(const JsonValue& v);
+    static ShiftStateData FromJson(const JsonValue& v);
     template <class Self, class Visitor>
     static void Members(Self& self, Visitor& member);
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/simulation/DamageTexts.h"
 #include "physics/values/JsMath.h"
 #include "physics/values/JsonValue.h"
 
@@ -14,8 +15,8 @@ struct TransmissionDamageState {
     double ShockDebt = 0;     ///< recent shocks, 0..1
     double ConflictDebt = 0;  ///< recent shifts in each other's way, 0..1
     bool Failed = false;      ///< broken until it is repaired
-    Text Fault = "正常";
-    Text LastEvent = "无异常";
+    Text Fault = HealthyText;
+    Text LastEvent = NothingText;
     double OutputFactor = 1;                 ///< on the drive, 0 when failed
     Text SelectedComponent = "gear";         ///< the more worn one, "gear" or "clutch"
     double LastShiftAt = -JsMath::Infinity;  ///< ms

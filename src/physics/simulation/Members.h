@@ -17,7 +17,7 @@ namespace Torvane::Physics {
 //         member.IfPresent("failure", self.Failure);
 //     }
 
-/// An absent value is written as null by a plain visit and left out by IfPresent.
+/// An absent value is written as null by a plain visit; IfPresent leaves it out, and an empty text, too.
 struct MemberWriter {
     JsonValue Object = JsonValue::NewObject();
 
@@ -27,6 +27,11 @@ struct MemberWriter {
             Object.Set(std::move(key), value.ToJson());
         else
             Object.Set(std::move(key), value);
+    }
+    template <class Record>
+    requires requires(const Record& r) { r.ToJson(); }
+    void operator()(Text key, const std::optional<Record>& record) {
+        Object.Set(std::move(key), record ? record->ToJson() : JsonValue::Null);
     }
     template <class Record>
     void operator()(Text key, const JsKeyedMap<Record>& records) {
@@ -44,6 +49,9 @@ struct MemberWriter {
     void IfPresent(Text key, const std::optional<T>& value) {
         J::Opt(Object, std::move(key), value);
     }
+    void IfPresent(Text key, const Text& value) {
+        if (!value.Empty()) Object.Set(std::move(key), value);
+    }
 };
 
 /// A missing or null number reads as NaN, a missing flag as false, a missing text as empty; optional ones as absent.
@@ -59,6 +67,12 @@ struct MemberReader {
     template <class Record>
     requires requires(const JsonValue& v) { Record::FromJson(v); }
     void operator()(std::string_view key, Record& record) { record = Record::FromJson(Object.Get(key)); }
+    template <class Record>
+    requires requires(const JsonValue& v) { Record::FromJson(v); }
+    void operator()(std::string_view key, std::optional<Record>& record) {
+        const JsonValue value = Object.Get(key);
+        record = Js::IsNullish(value) ? std::nullopt : std::optional(Record::FromJson(value));
+    }
     /// Members that are no objects are skipped.
     template <class Record>
     void operator()(std::string_view key, JsKeyedMap<Record>& records) {
@@ -70,11 +84,12 @@ struct MemberReader {
     }
     template <class Record>
     void operator()(std::string_view key, std::vector<Record>& records) {
+        records.clear();
         if (const JsonValue array = Object.Get(key); array.IsArray())
             for (const JsonValue& item : array.Items()) records.push_back(Record::FromJson(item));
     }
     template <class T>
-    void IfPresent(std::string_view key, std::optional<T>& value) {
+    void IfPresent(std::string_view key, T& value) {
         (*this)(key, value);
     }
 };

@@ -45,6 +45,8 @@ public:
     void Step(double dt, std::optional<double> time = std::nullopt);
 
     JsonValue Snapshot() const;
+    /// What the finer models keep beside the snapshot, for tests and tools.
+    JsonValue LayerState() const;
     /// Moves the queued events to the end of the list and returns their number.
     std::size_t DrainEvents(std::vector<SimEvent>& output);
     std::size_t PendingEventCount() const { return _events.size(); }
@@ -142,7 +144,20 @@ private:
     /// The engine that the user builds has an idle speed of its own.
     double limiterIdleRpm() const { return _config.Profile.OpenTuned ? _config.EngineBuild.IdleRpm : _controls.IdleRpm; }
 
+    // Commands.cpp
+    void releaseStart();
+    void setGear(double gear);
+    void restoreDamage(const JsonValue& damage);
+    void renewEngine();
+    void repairEngine();
+    void rebuildComponents();
+    void repairTransmission();
+    void setInvincible(bool enabled, bool repair);
+    void serviceSystems(const Text& service);
+
     // Snapshot.cpp
+    template <class Self, class Visitor>
+    static void Members(Self& self, Visitor& member);
     void restore(const JsonValue& state);
 
     // Events.cpp
@@ -245,10 +260,14 @@ private:
     void appDownshiftAfterfire();
     void updateAfterfirePhysics(double dt, double now);
     void playBlowOff(double energy, Text reason);
+    void moveAfterfireWaves();
+    void launchAfterfireWave(const Text& kind, double energy);
 
     // StartupAfterfire.cpp
     void resetStartupAfterfire(double session);
     void advanceStartupAfterfire(double now);
+    void armStartupAfterfire(double now, double span);
+    void popOnTheWayDown(double now, double span, double settledRpm);
 
     // Drivetrain.cpp
     GearSelection transmissionForGear(double gearIndex) const;
@@ -257,6 +276,10 @@ private:
     DrivelineResult updateDrivetrain(double dt, double freeTarget, double idle, double redline, double throttleArea);
     ComplianceResult updateDrivelineCompliance(double dt, double engineTorque, double damageTorque, double pumpTorque,
                                                double shaftRpm, double lock, double overrun, bool shift);
+    double clutchTarget(double idle, double throttle, double speedKph) const;
+    void moveClutch(double dt, double target, double throttle);
+    /// Nothing turns or pulls in neutral.
+    void releaseDrivetrain();
     void exciteDrivelineLash(double direction, double mismatch, double intensity);
     double appEngineDragNm(double rpm, double rpmFraction) const;
     double appCoastCrankTorqueNm(double dragNm) const;
@@ -273,6 +296,9 @@ private:
 
     // AutomaticTransmission.cpp: automatic gearbox and launch control.
     void updateAutomaticTransmission(double now, double throttleArea);
+    double scheduledShift(double throttle) const;
+    double adaptiveShift() const;
+    std::optional<double> dynoPeakPowerRpm(double redline) const;
     ShiftPoints recommendedAutoShiftPoints() const;
     ShiftPoints appShiftPoints(double pedal) const;
     void appTrackShiftPedal(double now);
@@ -301,12 +327,17 @@ private:
     void appTrackSetHandbrake(bool on);
     TrackForces appTrackForces(double dt, double speedKph, double grip);
     void appTrackAdvance(double dt, double speedBeforeKph, double speedAfterKph, double grip, double now);
+    double appTrackDrag(double dt, double speedMs);
+    double hitWalls(double dt, double speedMs, double heading, double offset);
+    void judgeSurface(double offset);
+    void countLap(double at);
 
     // Drift.cpp
     void appTrackSetDrift(bool on);
-    double appDriftForces(double dt, double speedKph, double grip);
-    void appDriftScore(double dt, double v, bool counts);
+    void appDriftForces(double dt, double speedMs, double grip);
+    void appDriftScore(double dt, double speedMs, bool counts);
     void appDriftBank();
+    void appDriftHit();
     void appDriftLand(double speedKph);
 
     // DragRace.cpp: drag race and challenges.
@@ -322,14 +353,16 @@ private:
     std::shared_ptr<CylinderDamage> damageCylinderState(double cyl);
     bool damageSimulationActive() const { return _config.LifetimeSimulationEnabled || _config.RiskOverrideActive; }
     void updateEngineDamage(double dt);
-    void failCurrentEngine(Text reason);
+    double chooseDamageCylinder();
+    double appLimiterRisk(double dt, double redline);
+    void failCurrentEngine(const Text& reason);
 
     // GearboxDamage.cpp
     TransmissionDamageState& currentTransmissionDamage();
     TransmissionDamageState& updateTransmissionDamage(double dt, double activeThrottle, double redline);
     TransmissionDamageState& registerTransmissionShift(const Text& direction, double rawRoadTarget, double fromRpm,
                                                        double redline, double idle);
-    void failCurrentTransmission(Text reason);
+    void failCurrentTransmission(const Text& reason);
 
     /// The document belongs to the simulation; repairs also change a few members of the bound view.
     SimulationConfig _config;

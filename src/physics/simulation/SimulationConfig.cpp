@@ -173,7 +173,7 @@ void Read(MaterialProfile& material, MemberReader read) {
 void Read(DurabilityModeConfig& mode, MemberReader read) {
     read("targetSeconds", mode.TargetSeconds);
     read("wearScale", mode.WearScale);
-    mode.TargetSecondsRaw = read.Object.Get("targetSeconds");
+    mode.TargetText = Js::ToStr(read.Object.Get("targetSeconds"));
 }
 
 void Read(DynoCurveConfig& curve, MemberReader read) {

@@ -204,7 +204,7 @@ struct MaterialProfile {
 struct DurabilityModeConfig {
     double TargetSeconds;  ///< of high load that a factory part survives, s
     double WearScale;
-    JsonValue TargetSecondsRaw;  ///< as it is shown
+    Text TargetText;  ///< the same as it is shown
 };
 
 struct DynoCurveConfig {
