@@ -96,7 +96,7 @@ public:
     /// The build with the patch laid over it, or a TuningError; changes nothing.
     EngineBuild ValidateCustomBuild(const JsonValue& patch, const EngineBuild& baseBuild,
                                     const Reinforcement& reinforcement) const;
-    bool ReinforcementStateIsStable(const Reinforcement& reinforcement, const EngineBuild& build) const;
+    static bool ReinforcementStateIsStable(const Reinforcement& reinforcement, const EngineBuild& build);
     /// The engine's effective profile, made from its factory profile and its build.
     JsonValue ComposeEngineProfile(std::string_view id) const;
     /// Takes a changed build into the engine's profile and controls; returns the profile.
@@ -208,6 +208,14 @@ public:
     /// the catalogue does not know is the factory's.
     static JsonValue InductionFor(const TuningCatalog& catalog, const JsonValue& profile, const EngineBuild* build,
                                   std::string_view storedMode);
+
+private:
+    /// Sets LastStatus to the message when the engine is not off, and clears it otherwise.
+    bool RefuseWhileRunning(const Text& message);
+    double DomNumber(std::string_view id) const;
+    void SetControl(std::string_view id, NumberRange range, double value);
+    /// Takes a control's value into the records of the current engine.
+    void SyncControlUi(std::string_view id);
 };
 
 }  // namespace Torvane::Tuning

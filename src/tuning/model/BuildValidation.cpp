@@ -1,0 +1,100 @@
+#include <cmath>
+#include <numbers>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/CustomLayouts.h"
+#include "tuning/model/Geometry.h"
+#include "tuning/model/Names.h"
+#include "tuning/model/TuningError.h"
+#include "tuning/model/TuningModel.h"
+
+// Which builds and reinforcements can be computed with.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+using JsMath::IsFinite;
+
+namespace {
+
+[[noreturn]] void Refuse(const Text& message) { throw TuningError(message, "RangeError"); }
+
+void Require(bool holds, const Text& message) {
+    if (!holds) Refuse(message);
+}
+
+bool IsOneOf(const JsonValue& value, std::initializer_list<std::string_view> texts) {
+    for (const std::string_view text : texts)
+        if (Js::Is(value, text)) return true;
+    return false;
+}
+
+/// A name for a build that has none, or the given one without superfluous white space, at most 60 units long.
+Text BuildName(const JsonValue& name) {
+    const Text tidy = name.Truthy() ? TidyName(Js::ToStr(name), 60) : Text();
+    return tidy.Empty() ? Text("未命名发动机") : tidy;
+}
+
+/// Displacement, power, firing frequency and air flow must stay within what a double can hold.
+bool DerivedValuesAreFinite(const EngineBuild& build, double displacementL) {
+    const double charge = (build.BoostBar + 1) * (build.VolumetricEfficiency * 10.8);
+    const double imepBar = (JsMath::Log2(JsMath::Max(1.01, build.CompressionRatio)) * 0.08 + 0.72) * charge;
+    const double torque = displacementL / 1000 * (imepBar * 1e5) / (4 * std::numbers::pi);
+    const double power = build.RedlineRpm * torque / 7127;
+    const double fuel = build.FuelHeatingValueMjKg / 43;
+    const double air = (build.BoostBar + 1) * (build.VolumetricEfficiency * (displacementL * build.RedlineRpm));
+    return IsFinite(displacementL) && IsFinite(imepBar) && IsFinite(torque) && IsFinite(power) && IsFinite(fuel * torque) &&
+           IsFinite(fuel * power) && IsFinite(build.RedlineRpm / 120 * build.Cylinders) && IsFinite(air);
+}
+
+}  // namespace
+
+EngineBuild TuningModel::ValidateCustomBuild(const JsonValue& patch, const EngineBuild& baseBuild,
+                                             const Reinforcement& reinforcement) const {
+    const JsonValue value = Js::Spread({baseBuild.ToJson(), patch});
+    value.Set("name", BuildName(value["name"]));
+
+    const std::optional<Text> layout = Js::Str(value["layout"]);
+    Require(layout && Catalog.IsCustomLayout(*layout), "排列必须是直列、V 型、水平对置或 W 型");
+    Require(IsOneOf(value["firingStyle"], {"even", "paired"}), "点火风格无效");
+    Require(IsOneOf(value["induction"], {"na", "turbo", "supercharger"}), "进气形式无效");
+
+    const JsonValue cylinders = value["cylinders"], turbos = value["turboCount"];
+    Require(Js::NumberIsSafeInteger(cylinders) && cylinders.Number() >= 1, "缸数必须是正安全整数");
+    if (Catalog.AppBehavior.CustomLayoutRules)
+        if (const auto error = CustomLayoutRuleError(*layout, cylinders.Number())) Refuse(*error);
+    Require(Js::NumberIsSafeInteger(turbos) && turbos.Number() >= 0, "增压器数量必须是非负安全整数");
+
+    for (const char* key : {"boreMm", "strokeMm", "rodRatio", "compressionRatio", "idleRpm", "redlineRpm", "volumetricEfficiency",
+                            "turboSize", "turboResponse", "fuelOctane", "fuelHeatingValueMjKg", "lambda"})
+        Require(Js::NumberIsFinite(value[key]) && value[key].Number() > 0, std::string(key) + " 必须是有限正数");
+    for (const char* key : {"bankAngleDeg", "boostBar", "intercoolerEfficiency", "coolingEfficiency"})
+        Require(Js::NumberIsFinite(value[key]) && value[key].Number() >= 0, std::string(key) + " 必须是有限非负数");
+    Require(Js::NumberIsFinite(value["ignitionBiasDeg"]), "点火提前倾向必须是有限数");
+    Require(value["redlineRpm"].Number() > value["idleRpm"].Number(), "红线必须高于怠速");
+    for (const Text& key : EngineBuild::Keys) {
+        const JsonValue number = value[key.View()];
+        Require(!number.IsNumber() || !Catalog.AppBehavior.TooLarge(number.Number()), TuningAppBehavior::TooLargeMessage);
+    }
+
+    const EngineBuild build = EngineBuild::FromJson(value);
+    const double displacementL = CylinderDisplacementL(build.BoreMm, build.StrokeMm, build.Cylinders);
+    Require(DerivedValuesAreFinite(build, displacementL), "派生排量、点火频率、流量或功率超过 JavaScript 稳定计算范围");
+    Require(ReinforcementStateIsStable(reinforcement, build), "发动机参数与强化倍率组合使派生承受极限超过稳定计算范围");
+    return build;
+}
+
+bool TuningModel::ReinforcementStateIsStable(const Reinforcement& reinforcement, const EngineBuild& build) {
+    const ReinforcementScaleSet scales = ReinforcementScales(reinforcement);
+    for (const double scale : scales.Values())
+        if (!IsFinite(scale) || !(scale > 0) || !IsFinite(1 / scale)) return false;
+    if (!IsFinite(build.RedlineRpm) || !(build.RedlineRpm > 0)) return false;
+    if (!IsFinite(build.CoolingEfficiency) || !(build.CoolingEfficiency >= 0)) return false;
+    const double pressure = scales.PressureLimitScale * scales.InductionScale;
+    return pressure > 0 && IsFinite(pressure) && IsFinite(1 / pressure) &&
+           IsFinite(build.RedlineRpm * ((scales.RpmLimitScale - 1) * 0.08 + 1.12)) &&
+           IsFinite(build.CoolingEfficiency * scales.CoolingScale);
+}
+
+}  // namespace Torvane::Tuning

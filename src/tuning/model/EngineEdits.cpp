@@ -1,0 +1,124 @@
+#include <algorithm>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningError.h"
+#include "tuning/model/TuningModel.h"
+
+// Choosing an engine and rebuilding it.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+
+namespace {
+
+/// The control's number, or the stored one when the control shows it as near as its grid allows.
+double Unsnapped(const RangeControl& control, double stored) {
+    const bool same = control.Sanitize(JsMath::NumberToString(stored)) == control.Value();
+    return same && JsMath::IsFinite(stored) ? stored : control.Number();
+}
+
+void ClampNumber(const JsonValue& object, const char* key, NumberRange range) {
+    const JsonValue value = object[key];
+    if (Js::NumberIsFinite(value)) object.Set(key, JsMath::Clamp(value.Number(), range.Min, range.Max));
+}
+
+Text OneOf(const std::vector<Text>& known, std::string_view value, Text fallback) {
+    return std::ranges::find(known, value, &Text::View) == known.end() ? fallback : Text(value);
+}
+
+}  // namespace
+
+bool TuningModel::RefuseWhileRunning(const Text& message) {
+    LastStatus.reset();
+    if (State.EngineState == "off") return false;
+    LastStatus = message;
+    return true;
+}
+
+void TuningModel::RequireEngineOff(const Text& message) const {
+    if (State.EngineState != "off") throw TuningError(message, "Error");
+}
+
+void TuningModel::InvalidateRiskAcknowledgement() {
+    if (State.EngineState == "off") State.RiskOverrideActive = false;
+    State.LastRiskAssessment = {};
+}
+
+void TuningModel::ResetPhysicsState() {
+    State.PhysicsMapKpa = 101.3;
+    State.PhysicsVe = Js::Num(CurrentProfile(), "baseVe");
+    State.PhysicsBoostKpa = 0;
+}
+
+void TuningModel::SelectEngine(const Text& id) {
+    if (RefuseWhileRunning("请先熄火后再切换发动机；录制不会中断")) return;
+    if (!Catalog.HasEngine(id) || !State.EngineProfiles.Has(id)) throw std::invalid_argument("unknown engine " + id.Str());
+
+    State.EngineTuning.At(State.EngineType) = {DomNumber("idleRpm"), DomNumber("redline")};
+    GeometrySetting& left = State.EngineGeometry.At(State.EngineType);
+    left = {Unsnapped(State.Ranges.At("bore"), left.Bore), Unsnapped(State.Ranges.At("stroke"), left.Stroke)};
+
+    State.EngineType = id;
+    // Automatic shifting must not follow another engine's curve.
+    State.DynoCurve = {};
+    InvalidateRiskAcknowledgement();
+    ResetPhysicsState();
+    UpdateEngineProfileUi();
+}
+
+JsonValue TuningModel::ApplyEngineBuildPatch(const JsonValue& patch, const Text& id) {
+    RequireEngineOff("请先熄火，再修改发动机结构");
+    EngineBuild& build = CurrentEngineBuild(id);
+    const JsonValue candidate = Js::Spread({build.ToJson(), patch});
+    if (AppDieselModel(id)) {
+        ClampNumber(candidate, "compressionRatio", AppDieselCompression);
+        ClampNumber(candidate, "redlineRpm", AppDieselRedlineRangeOf(id));
+        ClampNumber(candidate, "ignitionBiasDeg", {0, 0});
+    }
+    build = ValidateCustomBuild(candidate, build, CurrentReinforcement(id));
+    for (const Text& key : patch.Keys())
+        if (Catalog.ProfileAffectingBuildKeys.contains(key)) State.EngineBuildDirtyByEngine.Set(id, true);
+    return RefreshEngineBuild(id);
+}
+
+void TuningModel::ApplyInductionMode(std::string_view mode) {
+    if (RefuseWhileRunning("请先熄火后再切换进气形式")) return;
+    State.InductionModeByEngine.Set(State.EngineType, OneOf(Catalog.InductionModeValues, mode, "stock"));
+    InvalidateRiskAcknowledgement();
+    ResetPhysicsState();
+    UpdateEngineProfileUi();
+    DrawDynoChart();
+}
+
+void TuningModel::RestoreCurrentEngineFactory() {
+    if (RefuseWhileRunning("请先熄火，再恢复原厂设置")) return;
+    const Text id = State.EngineType;
+    State.EngineBuildByEngine.Set(id, Catalog.FactoryEngineBuilds.At(id));
+    State.ReinforcementByEngine.Set(id, {});
+    State.EngineBuildDirtyByEngine.Set(id, false);
+    RefreshEngineBuild(id);
+}
+
+void TuningModel::ApplyRoadSurface(std::string_view surface) {
+    State.AcousticSettings.RoadSurface = Catalog.RoadSurfaceProfiles().Has(surface) ? Text(surface) : Text("smooth");
+}
+
+void TuningModel::ApplyAcousticScene(std::string_view scene) {
+    State.AcousticSettings.Scene = OneOf(Catalog.AcousticSceneIds, scene, "open");
+}
+
+void TuningModel::ApplyListeningPosition(std::string_view listener) {
+    State.AcousticSettings.Listener = OneOf(Catalog.ListeningProfileIds, listener, "rear");
+}
+
+void TuningModel::SetExhaustLayout(std::string_view layout) {
+    State.ExhaustLayoutSelect = Catalog.ExhaustLayouts().Has(layout) ? Text(layout) : Text();
+}
+
+void TuningModel::SetHeaderLayout(std::string_view layout) {
+    State.HeaderLayoutSelect = Catalog.HeaderLayouts().Has(layout) ? Text(layout) : Text();
+}
+
+}  // namespace Torvane::Tuning

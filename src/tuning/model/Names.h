@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+#include "base/Text.h"
+
+namespace Torvane::Tuning {
+
+/// A typed name as it is kept: single spaces, none at the ends, at most so many UTF-16 units.
+Text TidyName(std::string_view name, std::size_t units);
+
+}  // namespace Torvane::Tuning

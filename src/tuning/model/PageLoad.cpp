@@ -1,0 +1,76 @@
+#include "physics/values/Js.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningModel.h"
+
+// A new tune, filled from the catalogue.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+
+namespace {
+
+std::optional<Text> OptionalText(const JsonValue& value) {
+    if (Js::IsNullish(value)) return {};
+    return value.String();
+}
+
+/// The custom engine starts as the tables describe it, not as its factory build.
+EngineBuild CustomEngine(const TuningCatalog& catalog) {
+    const JsonValue factory = catalog.FactoryEngineBuilds.At("custom").ToJson();
+    return EngineBuild::FromJson(Js::Spread({factory, catalog.CustomEngineBuild()}).Set("fuelHeatingValueMjKg", 43));
+}
+
+void LoadTables(const TuningCatalog& catalog, TuneState& state) {
+    const JsonValue& tables = catalog.Tables;
+    for (const auto& [id, vehicle] : tables["transmissionProfiles"].Properties())
+        state.VehicleTuningByEngine.Set(id, TuningModel::CloneTransmission(vehicle));
+    for (const auto& [id, tune] : tables["engineTuning"].Properties()) state.EngineTuning.Set(id, EngineTune::FromJson(tune));
+    for (const auto& [id, size] : tables["engineGeometry"].Properties())
+        state.EngineGeometry.Set(id, GeometrySetting::FromJson(size));
+    for (const auto& [id, mode] : tables["inductionModeByEngine"].Properties())
+        state.InductionModeByEngine.Set(id, mode.String());
+    state.AcousticSettings = AcousticSettings::FromJson(tables["acousticSettings"]);
+    state.AutomaticTransmission = AutomaticTransmission::FromJson(tables["automaticTransmission"]);
+    state.FaultChallenge = FaultChallenge::FromJson(tables["faultChallenge"]);
+    for (const auto& [id, control] : catalog.DomControls().Properties())
+        state.Ranges.Set(id, RangeControl(id, OptionalText(control["min"]), OptionalText(control["max"]),
+                                          OptionalText(control["step"]), OptionalText(control["value"])));
+    state.ExhaustLayoutSelect = catalog.DomSelects()["exhaustLayout"]["value"].String();
+    state.HeaderLayoutSelect = catalog.DomSelects()["headerLayout"]["value"].String();
+}
+
+void LoadCatalogEngine(const JsonValue& model, const Text& id, TuneState& state) {
+    const JsonValue profile = model["profile"], build = model["engineBuild"];
+    state.EngineBuildByEngine.Set(id, EngineBuild::FromJson(build));
+    state.VehicleTuningByEngine.Set(id, VehicleTuning(model["transmission"].DeepClone()));
+    state.EngineTuning.Set(id, {Js::Num(profile, "defaultIdle"), Js::Num(profile, "defaultRedline")});
+    state.EngineGeometry.Set(id, {build["boreMm"].Number(), build["strokeMm"].Number()});
+    state.InductionModeByEngine.Set(id, "stock");
+}
+
+}  // namespace
+
+TuningModel::TuningModel(const TuningCatalog& catalog, TuneState state) : Catalog(catalog), State(std::move(state)) {}
+
+TuningModel TuningModel::CreateDefault(const TuningCatalog& catalog) {
+    TuneState state;
+    for (const Text& id : catalog.BuiltinIds) state.EngineBuildByEngine.Set(id, catalog.FactoryEngineBuilds.At(id));
+    state.EngineBuildByEngine.Set("custom", CustomEngine(catalog));
+    LoadTables(catalog, state);
+    for (const Text& id : catalog.CatalogIds) LoadCatalogEngine(catalog.CatalogModels.At(id), id, state);
+    for (const Text& id : catalog.EngineIds) {
+        state.EngineProfiles.Set(id, catalog.FactoryEngineProfiles.At(id).DeepClone());
+        state.EngineBuildDirtyByEngine.Set(id, id == "custom");
+        state.ReinforcementByEngine.Set(id, {});
+        state.ComponentMaterialsByEngine.Set(id, {});
+        state.DurabilityModeByEngine.Set(id, "demo");
+        state.DamageByEngine.Set(id, {});
+    }
+
+    TuningModel model(catalog, std::move(state));
+    model.UpdateEngineProfileUi();
+    model.ApplyLifetimeMode("off");
+    return model;
+}
+
+}  // namespace Torvane::Tuning
