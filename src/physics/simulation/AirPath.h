@@ -43,11 +43,11 @@ struct EngineFlowState {
     double ActiveTurbos = 0;
     double InductionTorqueFactor = 0;
     double ParasiticTorqueNm = 0;  ///< of the supercharger, N·m
-    std::optional<Text> InductionMode;
-    std::optional<Text> InductionLabel;
-    std::optional<Text> InductionType;  ///< "turbo", "supercharger" or "na"
-    double IntakeTempK = JsMath::NaN;   ///< K
-    double IntakeResonanceHz = 0;       ///< Hz
+    Text InductionMode;
+    Text InductionLabel;
+    Text InductionType;                ///< "turbo", "supercharger" or "na"
+    double IntakeTempK = JsMath::NaN;  ///< K
+    double IntakeResonanceHz = 0;      ///< Hz
     double IntakePulseDrive = 0;
     double RoadNoise = 0;  ///< 0..1
     double RoadLoad = 0;

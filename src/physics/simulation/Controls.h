@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "physics/values/JsMath.h"
 #include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {
@@ -45,6 +46,9 @@ struct ControlsState {
     bool SlowMotion = false;
     bool Pressed = false;                         ///< start or throttle button
     std::vector<std::pair<Text, double>> Extras;  ///< other numbers that the creator gave, kept and written back
+
+    /// Of a control in percent, 0..1.
+    static double Fraction(double percent) { return JsMath::Clamp(JsMath::Or(percent, 0) / 100, 0, 1); }
 
     bool Has(std::string_view key) const;
     static bool IsFlag(std::string_view key);

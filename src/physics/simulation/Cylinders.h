@@ -42,4 +42,7 @@ struct CylinderState {
     static void Members(Self& self, Visitor& member);
 };
 
+/// In exhaust gas of this temperature, m/s.
+double ExhaustSpeedOfSound(double tempC);
+
 }  // namespace Torvane::Physics

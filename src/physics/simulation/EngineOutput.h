@@ -40,7 +40,7 @@ struct GeometryView {
 
     const GeometryConfig* operator->() const { return Config.get(); }
     JsonValue ToJson() const;
-    static std::optional<GeometryView> FromJson(const JsonValue& v);
+    static GeometryView FromJson(const JsonValue& v);
 };
 
 }  // namespace Torvane::Physics

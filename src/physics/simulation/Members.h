@@ -47,7 +47,10 @@ struct MemberWriter {
     }
     template <class T>
     void IfPresent(Text key, const std::optional<T>& value) {
-        J::Opt(Object, std::move(key), value);
+        if (value) (*this)(std::move(key), *value);
+    }
+    void IfTrue(Text key, bool flag) {
+        if (flag) Object.Set(std::move(key), true);
     }
     void IfPresent(Text key, const Text& value) {
         if (!value.Empty()) Object.Set(std::move(key), value);
@@ -92,6 +95,7 @@ struct MemberReader {
     void IfPresent(std::string_view key, T& value) {
         (*this)(key, value);
     }
+    void IfTrue(std::string_view key, bool& flag) { (*this)(key, flag); }
 };
 
 template <class Record>

@@ -16,6 +16,7 @@
 #include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/GearShift.h"
 #include "physics/simulation/GearboxDamage.h"
+#include "physics/simulation/Induction.h"
 #include "physics/simulation/PhysicsState.h"
 #include "physics/simulation/SimEvent.h"
 #include "physics/simulation/SimulationConfig.h"
@@ -120,6 +121,9 @@ private:
     /// A fault that the user has to find.
     enum class Fault { None, TurboLeak, IntakeBlock, Misfire, FuelStarve, ClutchSlip, Other };
 
+    /// Charge of the battery that a start needs.
+    static constexpr double MinBatterySoc = 0.08;
+
     struct MutationScope {
         double OldGear;
         bool OldTransmissionFailure;
@@ -127,9 +131,16 @@ private:
 
     // Simulation.cpp: the order of a step, the engine speed, the coupling to the vehicle systems.
     void stepEnginePhysics(double dt, double now);
-    void stepRunningEngine(double dt, double now, double idle, double redline);
-    void stepRunDown(double dt, double now, double idle, double redline);
-    void decayShift(double dt);
+    void stepCranking(double dt, double now, double redline);
+    void stepCatching(double dt, double now, double redline);
+    void stepRunning(double dt, double now, double redline);
+    void stepStopping(double dt, double now, double redline);
+    void detectLift(double idle, double redline);
+    void approachTargetRpm(double dt, const DrivelineResult& driveline, double gear, double freeTarget, double redline);
+    /// What the driver asks for: 0 at the idle opening, 1 fully open.
+    double throttleOpening() const;
+    /// Where the engine speed would settle out of gear.
+    double freeTargetRpm(double redline) const;
     void advanceAutomaticThrottle(double dt);
     MutationScope beginMutation();
     void endMutation(const MutationScope& scope);
@@ -180,6 +191,7 @@ private:
     void abortStart();
     void stop(std::optional<double> session);
     void closeEngine();
+    void runDown(std::optional<bool> failure);
     void beginCatching(double time);
     void setEngineState(Text state, Text reason);
     double nextSession(std::optional<double> requested);
@@ -193,13 +205,16 @@ private:
 
     // AirPath.cpp
     void updateEnginePhysics(double dt);
-    double inductionTorqueFactor(double rpmFraction, double throttleArea, double boostKpa) const;
-    double superchargerParasiticTorque(double rpmFraction, double throttleArea, bool factoryKind) const;
+    std::optional<InductionSwap> inductionSwap() const;
+    /// Of the factory's kind, in a tune that follows reality.
+    bool factoryInduction() const;
     double intakeRunnerLengthM() const;
 
     // EngineOutput.cpp
     EngineOutput calculateEngineOutput(double rpmValue, double throttleArea, bool useLiveBoost);
     double calibratedPresetTorqueAt(double rpmValue, double throttleArea, double boostKpa);
+    /// What heat leaves of the torque, at least the floor.
+    double heatFactor(double floor);
     /// With the speed of piston or rotor at the present engine speed.
     const GeometryView& currentGeometry();
     double operatingRedline() const;
@@ -242,14 +257,31 @@ private:
 
     // Crank.cpp
     void advanceCrank(double dt);
+    /// crankDegrees within 0..720, 0 when it is no number.
+    double cycleAngle() const;
     double firingIndexAt(double degrees) const;
     double headerRunnerLength(const FiringEvent& event) const;
     void syncCylinderRunnerGeometry();
+    /// Time that a pressure wave takes from the cylinder to the end of the pipe, s.
+    double exhaustRouteDelay(const CylinderState& cylinder) const;
 
     // Cylinders.cpp
+    /// What all cylinders that fire in a step have in common.
+    struct Firing {
+        double AirKg;  ///< of one charge, kg
+        double FuelEnergy;
+        double LoadFactor;
+        double Burn;
+        double GasC;     ///< °C
+        double Advance;  ///< degrees
+        double CompressionRatio;
+        double Coupling;
+        double Knock;  ///< 0..1
+    };
     void resetCylinderPhysics();
     double ignitionAdvanceDegrees(double rpmFraction, double load) const;
     void updateCylinderCombustion(double dt);
+    void fireCylinder(CylinderState& cylinder, const Firing& firing, bool brokenIgnition);
     void synchronizeLimiterCylinders();
     void updateCombustionTorqueCoupling(double dt);
 

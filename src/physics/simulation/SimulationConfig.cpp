@@ -72,27 +72,6 @@ void Read(BoostProfile& boost, MemberReader read) {
     read("boostFull", boost.BoostFull);
 }
 
-void Read(InductionConfig& induction, MemberReader read) {
-    read("mode", induction.Mode);
-    read("sourceMode", induction.SourceMode);
-    read("label", induction.Label);
-    read("turboSystem", induction.TurboSystem);
-    if (const JsonValue share = read.Object.Get("quadPrimaryShare"); share.IsNumber())
-        induction.QuadPrimaryShare = share.Number();
-    read("stock", induction.Stock);
-    read("turbo", induction.Turbo);
-    read("forced", induction.Forced);
-    // A bare "true" means a supercharger without a curve of its own.
-    if (const JsonValue supercharger = read.Object.Get("supercharger"); supercharger.Truthy())
-        Read(induction.Supercharger.emplace(), {supercharger});
-    Read(induction.Boost, {read.Object.Get("boost")});
-    read("maxBoostKpa", induction.MaxBoostKpa);
-    read("maxMapKpa", induction.MaxMapKpa);
-    read("turboCount", induction.TurboCount);
-    read("bov", induction.HasBov);
-    induction.BovThresholdKpa = J::N(read.Object.Get("bov"), "thresholdKpa");
-}
-
 void Read(TransmissionConfig& transmission, MemberReader read) {
     read("label", transmission.Label);
     for (const JsonValue& ratio : read.Object.Get("ratios").Items())
@@ -205,9 +184,31 @@ GeometryConfig GeometryConfig::Bind(const JsonValue& v) {
     return geometry;
 }
 
+InductionConfig InductionConfig::Bind(const JsonValue& v) {
+    InductionConfig induction;
+    MemberReader read{v};
+    read("mode", induction.Mode);
+    read("sourceMode", induction.SourceMode);
+    read("label", induction.Label);
+    read("turboSystem", induction.TurboSystem);
+    if (const JsonValue share = v.Get("quadPrimaryShare"); share.IsNumber()) induction.QuadPrimaryShare = share.Number();
+    read("stock", induction.Stock);
+    read("turbo", induction.Turbo);
+    read("forced", induction.Forced);
+    // A bare "true" means a supercharger without a curve of its own.
+    if (const JsonValue supercharger = v.Get("supercharger"); supercharger.Truthy())
+        Read(induction.Supercharger.emplace(), {supercharger});
+    Read(induction.Boost, {v.Get("boost")});
+    read("maxBoostKpa", induction.MaxBoostKpa);
+    read("maxMapKpa", induction.MaxMapKpa);
+    read("turboCount", induction.TurboCount);
+    read("bov", induction.HasBov);
+    induction.BovThresholdKpa = J::N(v.Get("bov"), "thresholdKpa");
+    return induction;
+}
+
 double TransmissionConfig::RatioAt(double index) const {
-    if (!JsMath::IsInteger(index) || index < 0 || index >= static_cast<double>(Ratios.size())) return JsMath::NaN;
-    return Ratios[static_cast<std::size_t>(index)];
+    return HasGear(index) ? Ratios[static_cast<std::size_t>(index)] : JsMath::NaN;
 }
 
 void SimulationConfig::Validate(const JsonValue& config) {
@@ -228,7 +229,7 @@ SimulationConfig SimulationConfig::Bind(const JsonValue& source) {
     bind(config.EngineBuild, "engineBuild");
     bind(config.FactoryEngineBuild, "factoryEngineBuild");
     config.Geometry = std::make_shared<const GeometryConfig>(GeometryConfig::Bind(source.Get("geometry")));
-    bind(config.Induction, "induction");
+    config.Induction = InductionConfig::Bind(source.Get("induction"));
     bind(config.Transmission, "transmission");
     bind(config.Driveline, "driveline");
     bind(config.Road, "road");

@@ -102,9 +102,9 @@ struct BoostProfile {
 };
 
 struct InductionConfig {
-    std::optional<Text> Mode;        ///< "na", "turbo" or "supercharger"
-    std::optional<Text> SourceMode;  ///< as the engine was built
-    std::optional<Text> Label;
+    Text Mode;        ///< "na", "turbo" or "supercharger"
+    Text SourceMode;  ///< as the engine was built
+    Text Label;
     Text TurboSystem;
     std::optional<double> QuadPrimaryShare;  ///< of the first pair of four turbochargers, 0..1
     bool Stock;
@@ -117,6 +117,8 @@ struct InductionConfig {
     double TurboCount;
     bool HasBov;             ///< blow-off valve
     double BovThresholdKpa;  ///< kPa
+
+    static InductionConfig Bind(const JsonValue& v);
 };
 
 struct TransmissionConfig {
@@ -137,6 +139,7 @@ struct TransmissionConfig {
 
     /// NaN for a gear that does not exist.
     double RatioAt(double index) const;
+    bool HasGear(double index) const { return JsMath::IsInteger(index) && index >= 0 && index <= TopGear(); }
     double TopGear() const { return static_cast<double>(Ratios.size()) - 1; }
 };
 
@@ -170,7 +173,7 @@ struct HeaderConfig {
 };
 
 struct ExhaustConfig {
-    std::optional<Text> Kind;
+    Text Kind;
     double LengthScale;
     double Pops;
 };
