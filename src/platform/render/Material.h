@@ -49,7 +49,7 @@ struct Material {
     /// The same geometry without colours, for the shadow map; null for what casts none.
     std::shared_ptr<Platform::Shader> ShadowShader;
     int Queue = RenderQueue::Opaque;
-    std::vector<RenderPass> Passes{RenderPass{}};
+    std::vector<RenderPass> Passes = std::vector<RenderPass>(1);
 
     struct Value {
         Text Name;

@@ -1,0 +1,29 @@
+// Shared by the engine's shaders. Colours are linear light, lengths units of 100 mm.
+uniform mat4 _ViewProjection;
+uniform vec4 _Eye;
+uniform vec4 _EncodeOutput;    // 1 where the target holds what is shown, not linear light
+uniform vec4 _QV_CutPlanes[8];
+uniform vec4 _QV_State;        // explode, ghosts, largest cut, bore
+uniform vec4 _QV_Heat;         // exhaust, turbines, afterfire, seconds
+
+vec3 encoded(vec3 c) {
+    if (_EncodeOutput.x < 0.5) return c;
+    c = clamp(c, 0.0, 1.0);
+    return mix(c * 12.92, 1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
+}
+
+#ifdef VERTEX
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec4 colour;
+layout(location = 3) in vec2 uv0;
+layout(location = 4) in vec4 part;
+layout(location = 5) in vec4 explode;
+layout(location = 6) in mat4 instance;
+
+// Parts are turned and stretched along their own axes.
+vec3 turned(vec3 n) {
+    vec3 scale = vec3(dot(instance[0], instance[0]), dot(instance[1], instance[1]), dot(instance[2], instance[2]));
+    return normalize(mat3(instance) * (n / max(scale, vec3(1e-9))));
+}
+#endif

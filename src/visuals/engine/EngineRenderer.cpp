@@ -1,0 +1,260 @@
+#include "visuals/engine/EngineRenderer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "platform/render/Graphics.h"
+#include "visuals/engine/EnvironmentCube.h"
+#include "visuals/engine/mesh/MeshBuilder.h"
+#include "visuals/engine/mesh/Vectors.h"
+#include "visuals/engine/model/EngineMat.h"
+
+namespace Torvane::Visuals {
+
+using Platform::Blend;
+using Platform::Cull;
+using Platform::RenderPass;
+
+namespace {
+
+struct StageVertex {
+    glm::vec3 Position;
+    static constexpr Platform::VertexAttribute Attributes[] = {{Platform::VertexSlot::Position, 3, 0}};
+    static constexpr Platform::VertexLayout Layout{12, Attributes};
+};
+
+// The camera's side of a plane. Near the plane it stays as it was, so that the cut does not flicker.
+float DesiredSide(const CutGroup& group, const glm::vec3& camera, float current) {
+    const glm::vec3 d = camera - group.PointOnPlane;
+    const float ahead = glm::dot(group.Normal, d), band = glm::length(d) * 0.08f;
+    if (ahead > band) return 1;
+    if (ahead < -band) return -1;
+    if (current != 0) return current;
+    if (std::fabs(ahead) > 0.001f) return ahead > 0 ? 1.0f : -1.0f;
+    return group.Normal.y >= 0 ? 1.0f : -1.0f;
+}
+
+// Moves the value by a share of the way; true while it is not there yet.
+bool Ease(float& value, float target, float share) {
+    value += (target - value) * share;
+    if (std::fabs(value - target) < 0.002f) value = target;
+    return value != target;
+}
+
+}  // namespace
+
+EngineVisualAssets EngineVisualAssets::Load() {
+    Platform::Graphics* graphics = Platform::Graphics::Current();
+    if (!graphics) return {};
+    return {graphics->LoadShader("engine_lit"),   graphics->LoadShader("engine_lit", "SHADOW"),
+            graphics->LoadShader("engine_ghost"), graphics->LoadShader("engine_lines"),
+            graphics->LoadShader("engine_glow"),  graphics->LoadShader("engine_stage")};
+}
+
+EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
+    const auto material = [](const char* name, const std::shared_ptr<Platform::Shader>& shader, int queue,
+                             std::vector<RenderPass> passes) {
+        if (!shader) throw std::runtime_error("EngineRenderer: shader missing for " + std::string(name));
+        return Platform::Material{
+            .Name = Text(std::string_view(name)), .Shader = shader, .Queue = queue, .Passes = std::move(passes)};
+    };
+    using namespace Platform::RenderQueue;
+    // Back faces are the cut metal. They go first and a little behind, or copper dots show along every outline.
+    _litFixed = material("EngineLit (two-sided)", assets.LitShader, Opaque,
+                         {{.Cull = Cull::Front, .OffsetFactor = 1, .OffsetUnits = 4}, {.Cull = Cull::Back}});
+    _litMoving = material("EngineLit (back)", assets.LitShader, Opaque, {{.Cull = Cull::Back}});
+    _litFixed.ShadowShader = _litMoving.ShadowShader = assets.ShadowShader;
+    const RenderPass added{.Cull = Cull::Back, .Blend = Blend::Add, .DepthWrite = false};
+    _ghost = material("EngineGhost", assets.GhostShader, Transparent, {added});
+    _lines = material("EngineLines", assets.LinesShader, Transparent,
+                      {{.Cull = Cull::None, .Blend = Blend::Add, .DepthWrite = false}});
+    _glow = material("EngineGlow", assets.GlowShader, Transparent, {added});
+    _floor = material("EngineFloor", assets.StageShader, Backdrop + 50,
+                      {{.Cull = Cull::Back, .Blend = Blend::Alpha, .DepthWrite = false}});
+    _floor.Set("_Kind", 0.0f);
+    _backdrop = material("EngineBackdrop", assets.StageShader, Backdrop, {{.Cull = Cull::None, .DepthWrite = false}});
+    _backdrop.Set("_Kind", 1.0f);
+    _glowArrays.Arrays = {{"_GlowColor", std::vector<glm::vec4>(64)}, {"_GlowParams", std::vector<glm::vec4>(64)}};
+    MakeStage();
+}
+
+void EngineRenderer::MakeStage() {
+    constexpr std::uint32_t Sides = 96, Rings = 24, Segments = 32;
+    std::vector<StageVertex> vertices{{{0, 0, 0}}};
+    std::vector<std::uint32_t> indices;
+    for (std::uint32_t k = 0; k < Sides; ++k) {
+        const float angle = static_cast<float>(k) * TwoPi / Sides;
+        vertices.push_back({{std::cos(angle), 0, std::sin(angle)}});
+        indices.insert(indices.end(), {0, k + 1 < Sides ? k + 2 : 1, k + 1});
+    }
+    _floorMesh = Platform::Mesh::Make<StageVertex>("EngineFloor", vertices, indices);
+
+    vertices.clear();
+    indices.clear();
+    for (std::uint32_t i = 0; i <= Rings; ++i)
+        for (std::uint32_t j = 0; j <= Segments; ++j) {
+            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Segments;
+            vertices.push_back({{std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around)}});
+            if (i == Rings || j == Segments) continue;
+            const std::uint32_t b = i * (Segments + 1) + j;
+            indices.insert(indices.end(), {b, b + Segments + 1, b + 1, b + 1, b + Segments + 1, b + Segments + 2});
+        }
+    _backdropMesh = Platform::Mesh::Make<StageVertex>("EngineBackdrop", vertices, indices);
+}
+
+void EngineRenderer::SetModel(std::unique_ptr<EngineModel> model) {
+    _model = std::move(model);
+    if (!_model) return;
+    const EngineVisualSpec& spec = _model->Spec;
+    for (auto& array : _glowArrays.Arrays)
+        if (array.Values.size() < spec.Cylinders.size()) array.Values.resize(spec.Cylinders.size());
+
+    auto palette = EngineMat::DefaultPalette();
+    palette[EngineMat::CoverPaint].Albedo = EngineMat::CoverColor(spec);
+    for (std::size_t i = 0; i < palette.size(); ++i) {
+        _palette0[i] = {palette[i].Albedo, palette[i].Metallic};
+        _palette1[i] = {palette[i].Roughness, palette[i].Pattern, palette[i].Heat, palette[i].ClearCoat};
+    }
+
+    const Platform::Bounds& bounds = _model->Bounds;
+    const float radius = std::max(bounds.Extents.x, bounds.Extents.z) * 1.55f + static_cast<float>(spec.Bore);
+    _floorMatrix = Trs({bounds.Center.x, _model->FloorY, bounds.Center.z}, glm::quat(1, 0, 0, 0), {radius, 1, radius});
+    _floor.Set("_Radius", radius);
+    _backdropMatrix = Trs(bounds.Center, glm::quat(1, 0, 0, 0), glm::vec3(glm::length(bounds.Extents) * 6 + 20));
+    for (CutGroup& group : _model->CutGroups) group.Side = group.TargetSide = 0;
+    SetMode(_mode, true);
+}
+
+void EngineRenderer::SetMode(EngineViewMode mode, bool instant) {
+    _mode = mode;
+    _explodeTarget = mode == EngineViewMode::Exploded ? 1 : 0;
+    _cutTarget = mode == EngineViewMode::Cutaway || mode == EngineViewMode::Exploded ? 1 : 0;
+    _ghostTarget = mode == EngineViewMode::Transparent ? 1 : 0;
+    if (!instant) return;
+    _explode = _explodeTarget;
+    _ghostAmount = _ghostTarget;
+    if (_model)
+        for (CutGroup& group : _model->CutGroups) group.Amount = _cutTarget;
+}
+
+void EngineRenderer::Settle(const glm::vec3& cameraPosition) {
+    if (!_model) return;
+    _explode = _explodeTarget;
+    _ghostAmount = _ghostTarget;
+    for (CutGroup& group : _model->CutGroups) {
+        group.Side = group.TargetSide = DesiredSide(group, cameraPosition, 0);
+        group.Amount = _cutTarget;
+    }
+}
+
+void EngineRenderer::UpdateTransitions(float seconds) {
+    const float share = std::clamp(1 - std::exp(-7 * seconds), 0.0f, 1.0f);
+    _animating = Ease(_explode, _explodeTarget, share);
+    _animating |= Ease(_ghostAmount, _ghostTarget, share);
+}
+
+void EngineRenderer::UpdateCutPlanes(float seconds, const glm::vec3& cameraPosition) {
+    constexpr float OpeningsPerSecond = 2.6f;
+    const float bore = static_cast<float>(_model->Spec.Bore), reach = glm::length(_model->Bounds.Extents) * 1.3f + bore;
+    _cutPlanes.fill({0, 1, 0, 1000000});
+    for (std::size_t j = 0; j < std::min(_model->CutGroups.size(), _cutPlanes.size()); ++j) {
+        CutGroup& group = _model->CutGroups[j];
+        const float desired = group.TargetSide = DesiredSide(group, cameraPosition, group.TargetSide);
+        if (group.Side == 0) group.Side = desired;
+        // A cut that changes sides closes first.
+        const float target = group.Side == desired ? _cutTarget : 0, step = OpeningsPerSecond * seconds;
+        group.Amount += std::clamp(target - group.Amount, -step, step);
+        if (group.Side != desired && group.Amount <= 0) group.Side = desired;
+        _animating |= group.Side != desired || group.Amount != target;
+
+        const glm::vec3 normal = group.Normal * group.Side;
+        const glm::vec3& point = group.Side < 0 && group.HasAltPoint ? group.AltPoint : group.PointOnPlane;
+        const float open = group.Amount * group.Amount * (3 - 2 * group.Amount);
+        _cutPlanes[j] = {normal, glm::dot(normal, point) + reach * (1 - open) + bore * 0.002f};
+    }
+}
+
+bool EngineRenderer::IsCutAway(int cutGroup, const glm::vec3& point) const {
+    if (cutGroup < 0 || cutGroup >= MaxCutPlanes) return false;
+    const glm::vec4& plane = _cutPlanes[static_cast<std::size_t>(cutGroup)];
+    return glm::dot(glm::vec3(plane), point) > plane.w;
+}
+
+void EngineRenderer::PublishGlobals() const {
+    using Platform::ShaderGlobals;
+    Platform::ShaderGlobals& globals = Platform::Graphics::Current()->Globals;
+    static const struct Ids {
+        explicit Ids(ShaderGlobals& g)
+            : Palette0(g.Find("_QV_Palette0")),
+              Palette1(g.Find("_QV_Palette1")),
+              CutPlanes(g.Find("_QV_CutPlanes")),
+              State(g.Find("_QV_State")),
+              SectionColor(g.Find("_QV_SectionColor")),
+              FlamePos(g.Find("_QV_FlamePos")),
+              FlameColor(g.Find("_QV_FlameColor")),
+              Lighting(g.Find("_QV_Lighting")),
+              KeyColor(g.Find("_QV_KeyColor")),
+              KeyDir(g.Find("_QV_KeyDir")),
+              FillDir(g.Find("_QV_FillDir")),
+              FillColor(g.Find("_QV_FillColor")),
+              RimDir(g.Find("_QV_RimDir")),
+              RimColor(g.Find("_QV_RimColor")),
+              AmbientSky(g.Find("_QV_AmbientSky")),
+              AmbientGround(g.Find("_QV_AmbientGround")),
+              EnvCube(g.Find("_QV_EnvCube")) {}
+        ShaderGlobals::Id Palette0, Palette1, CutPlanes, State, SectionColor, FlamePos, FlameColor, Lighting, KeyColor, KeyDir,
+            FillDir, FillColor, RimDir, RimColor, AmbientSky, AmbientGround, EnvCube;
+    } id(globals);
+
+    float largestCut = 0;
+    for (const CutGroup& group : _model->CutGroups) largestCut = std::max(largestCut, group.Amount);
+    globals.SetArray(id.Palette0, _palette0);
+    globals.SetArray(id.Palette1, _palette1);
+    globals.SetArray(id.CutPlanes, _cutPlanes);
+    globals.Set(id.State, {_explode, _ghostAmount, largestCut, static_cast<float>(_model->Spec.Bore)});
+    globals.Set(id.SectionColor, {SectionColor, 0.22f});
+    globals.SetArray(id.FlamePos, _flamePosition);
+    globals.SetArray(id.FlameColor, _flameColor);
+    globals.Set(id.Lighting,
+                {static_cast<float>(std::min(_flames, MaxFlames)), EnvironmentIntensity, Exposure, SurfaceDetail ? 1.0f : 0.0f});
+    globals.Set(id.KeyColor, {KeyColor, 1});
+    globals.Set(id.KeyDir, {-Normalised(KeyDirection), 0});
+    globals.Set(id.FillDir, {Normalised(FillDirection), 0});
+    globals.Set(id.FillColor, {FillColor, 1});
+    globals.Set(id.RimDir, {Normalised(RimDirection), 0});
+    globals.Set(id.RimColor, {RimColor, 1});
+    globals.Set(id.AmbientSky, {AmbientSky, 1});
+    globals.Set(id.AmbientGround, {AmbientGround, 1});
+    globals.SetTexture(id.EnvCube, EnvironmentCube::Get(), true);
+}
+
+void EngineRenderer::Draw(Platform::Camera& camera) {
+    if (!_model) return;
+    PublishGlobals();
+    _drawCalls = 0;
+    const glm::mat4 still(1);
+    const auto submit = [&](Platform::Mesh& mesh, const Platform::Material& material, std::span<const glm::mat4> matrices,
+                            bool casts = false, const Platform::DrawArrays* arrays = nullptr) {
+        camera.Submit(mesh, material, matrices, {.CastsShadows = casts && Shadows, .Arrays = arrays});
+        ++_drawCalls;
+    };
+    submit(*_model->StaticMesh, _litFixed, {&still, 1}, true);
+    submit(*_model->CrankMesh, _litMoving, {&_crank, 1}, true);
+    for (const PartBatch* batch : _model->AllBatches)
+        if (batch->Count > 0)
+            submit(*batch->Mesh, _litMoving, {batch->Matrices.data(), static_cast<std::size_t>(batch->Count)},
+                   batch->CastShadows);
+    if (_model->Glow->Count > 0)
+        submit(*_model->Glow->Mesh, _glow, {_model->Glow->Matrices.data(), static_cast<std::size_t>(_model->Glow->Count)}, false,
+               &_glowArrays);
+
+    const bool cut = std::any_of(_model->CutGroups.begin(), _model->CutGroups.end(),
+                                 [](const CutGroup& group) { return group.Amount > 0.001f; });
+    if (cut || _ghostAmount > 0.001f) submit(*_model->StaticMesh, _ghost, {&still, 1});
+    if (_ghostAmount > 0.001f) submit(*_model->LinesMesh, _lines, {&still, 1});
+    submit(*_floorMesh, _floor, {&_floorMatrix, 1});
+    submit(*_backdropMesh, _backdrop, {&_backdropMatrix, 1});
+}
+
+}  // namespace Torvane::Visuals
