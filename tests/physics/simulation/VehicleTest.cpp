@@ -1,0 +1,179 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <stdexcept>
+
+#include "physics/simulation/TestCar.h"
+
+namespace Torvane::Physics {
+namespace {
+
+TEST(Vehicle, RollsOutAgainstAirAndTyres) {
+    TestCar car;
+    car.Command(R"({"type": "reset-drivetrain", "speedKph": 100})");
+    car.Run(10);
+    EXPECT_NEAR(car.Sim.FrameDrivetrain().SpeedKph, 88.0, 0.1);
+    car.Run(20);
+    EXPECT_NEAR(car.Sim.FrameDrivetrain().SpeedKph, 68.5, 0.1);
+}
+
+/// A centre line of one-metre samples with walls 24.5 m away.
+JsonValue Circuit(std::size_t count, double curvature, bool endless) {
+    const JsonValue enter = Json(R"({"type": "app-track-enter", "stepM": 1})");
+    const JsonValue x = Js::Arr(), y = Js::Arr(), heading = Js::Arr(), bend = Js::Arr(), reach = Js::Arr(), gravel = Js::Arr();
+    double px = 0, py = 0, angle = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        x.Add(px);
+        y.Add(py);
+        heading.Add(angle);
+        bend.Add(curvature);
+        reach.Add(24.5);
+        gravel.Add(0);
+        px += std::cos(angle + curvature / 2);
+        py += std::sin(angle + curvature / 2);
+        angle += curvature;
+    }
+    enter.Set("x", x).Set("y", y).Set("heading", heading).Set("curvature", bend).Set("endless", endless);
+    enter.Set("reachLeft", reach).Set("reachRight", reach).Set("gravelLeft", gravel).Set("gravelRight", gravel);
+    return enter;
+}
+
+TEST(Vehicle, TimesALapBackToTheLine) {
+    TestCar car;
+    car.Sim.Command(Circuit(628, 2 * std::numbers::pi / 628, false));
+    const JsonValue steer = Json(R"({"type": "app-track-steer"})");
+    for (int i = 0; i < 46 * 240; ++i) {
+        const AppTrackState& track = *car.Sim.FrameAppTrack();
+        const double error =
+            std::remainder(track.Psi - track.Heading[static_cast<std::size_t>(track.Index)], 2 * std::numbers::pi);
+        car.Command(R"({"type": "reset-drivetrain", "speedKph": 50})");
+        car.Sim.Command(steer.Set("value", 0.167 - 0.05 * track.Offset - 1.5 * error));
+        car.Sim.Step(TestCar::Dt);
+    }
+    const AppTrackState& track = *car.Sim.FrameAppTrack();
+    EXPECT_EQ(track.Lap, 1);
+    EXPECT_EQ(track.LastLapOffs, 0);
+    EXPECT_NEAR(track.BestLapMs, 45240, 100);
+    const std::string said = car.Statuses();
+    EXPECT_NE(said.find("冲线！第 1 圈 " + Simulation::AppTrackLapText(track.BestLapMs).Str() + " · 最佳圈速"), std::string::npos)
+        << said;
+}
+
+TEST(Vehicle, EndsAtTheWall) {
+    TestCar car;
+    car.Sim.Command(Circuit(200, 0, true));
+    car.Command(R"({"type": "reset-drivetrain", "speedKph": 60})");
+    car.Command(R"({"type": "app-track-steer", "value": 1})");
+    car.Events.clear();
+    car.Run(10);
+    EXPECT_EQ(car.Statuses(), "冲出路面\n撞到护栏\n");
+    EXPECT_NEAR(car.Sim.FrameAppTrack()->Offset, 23.55, 0.01);
+}
+
+TEST(Vehicle, RefusesABrokenCircuitAndKeepsTheOldOne) {
+    TestCar car;
+    car.Sim.Command(Circuit(20, 0, true));
+    const auto refusal = [&](const JsonValue& enter) -> std::string {
+        try {
+            car.Sim.Command(enter);
+        } catch (const std::invalid_argument& error) {
+            return error.what();
+        }
+        return "accepted";
+    };
+    EXPECT_EQ(refusal(Circuit(7, 0, true)), "app-track-enter requires stepM and a curvature array");
+    EXPECT_EQ(refusal(Circuit(8, 0, true).Set("stepM", 0)), "app-track-enter requires stepM and a curvature array");
+    EXPECT_EQ(refusal(Circuit(8, 0, true).Set("reachLeft", Js::NumArray({1, 2}))),
+              "app-track-enter: reachLeft must have 8 values");
+    EXPECT_EQ(car.Sim.FrameAppTrack()->LengthM, 20);
+    EXPECT_EQ(refusal(Circuit(8, 0, true)), "accepted");
+}
+
+TEST(Vehicle, WritesLapTimes) {
+    for (const auto& [ms, text] : std::initializer_list<std::pair<double, const char*>>{{83456.4, "1:23.456"},
+                                                                                        {59999.5, "1:00.000"},
+                                                                                        {61234.5, "1:01.234"},
+                                                                                        {5000, "0:05.000"},
+                                                                                        {0, "--:--.---"},
+                                                                                        {JsMath::NaN, "--:--.---"}})
+        EXPECT_EQ(Simulation::AppTrackLapText(ms), text);
+}
+
+TEST(Vehicle, AbusedGearboxBreaksAndIsRepaired) {
+    TestCar car(TestConfig().Set("lifetimeSimulationEnabled", true));
+    car.Start();
+    for (const int delta : {1, 1, -1, 1, -1, 1, -1}) car.Sim.Command(Json(R"({"type": "shift"})").Set("delta", delta));
+    EXPECT_FALSE(car.Sim.FrameCurrentTransmissionDamage()->Failed);
+    car.Sim.DrainEvents(car.Events);
+    car.Events.clear();
+    car.Command(R"({"type": "shift", "delta": 1})");
+    ASSERT_EQ(car.Of(SimEventType::Failure).size(), 1u);
+    EXPECT_EQ(car.Of(SimEventType::Failure)[0].Target, FailureTarget::Transmission);
+    EXPECT_EQ(car.Statuses(), "五速手动 已故障：齿轮 / 同步啮合机构崩齿；动力已断开，请熄火后维修变速箱\n");
+    EXPECT_EQ(car.Sim.FrameControls().Gear, 0);
+
+    car.Command(R"({"type": "shift", "delta": 1})");
+    car.Command(R"("repair-transmission")");
+    EXPECT_EQ(car.Statuses(), "变速箱已故障：无法挂入前进挡，请熄火后点击“维修变速箱”\n请先让发动机完全熄火，再维修变速箱\n");
+}
+
+TEST(Vehicle, DragRace) {
+    TestCar car;
+    car.Start();
+    car.Command(R"({"type": "drag-start", "aiTime": 12})");
+    car.Run(3.01);
+    EXPECT_EQ(car.Sim.FrameDragRace().Stage, "run");
+    EXPECT_EQ(car.Sim.FrameControls().Gear, 1);
+    car.Run(6);
+    EXPECT_NEAR(car.Sim.FrameDragRace().AiPos, 123.1, 0.3);
+
+    // Who moves before the green light has lost, and the opponent never starts.
+    car.Command(R"("drag-cancel")");
+    car.Command(R"("reset-drivetrain")");
+    car.Command(R"({"type": "drag-start", "aiTime": 12})");
+    car.Command(R"({"type": "reset-drivetrain", "speedKph": 5})");
+    car.Events.clear();
+    car.Run(5);
+    EXPECT_EQ(car.Statuses(), "抢跑！本局无效，重新开始\n");
+    EXPECT_EQ(car.Sim.FrameDragRace().Won, false);
+    EXPECT_FALSE(car.Sim.FrameDragRace().Time);
+    EXPECT_EQ(car.Sim.FrameDragRace().AiPos, 0);
+}
+
+TEST(Vehicle, UnknownCommandsAreNamed) {
+    TestCar car;
+    const JsonValue before = car.Sim.Snapshot();
+    for (const auto& [command, name] : std::initializer_list<std::pair<const char*, const char*>>{
+             {R"({"type": 7})", "7"}, {"{}", "undefined"}, {R"("Start")", "Start"}, {R"({"type": ["start"]})", "undefined"}}) {
+        try {
+            car.Sim.Command(Json(command));
+            FAIL() << command;
+        } catch (const std::invalid_argument& error) {
+            EXPECT_EQ(std::string(error.what()), std::string("Unknown simulation command: ") + name);
+        }
+    }
+    EXPECT_EQ(car.Sim.Snapshot().ToString(), before.ToString());
+}
+
+/// What a new simulation takes over from the one before it, also when that was stored damaged.
+TEST(Vehicle, CarriesWearAndSystemsOver) {
+    TestCar car(TestConfig().Set("lifetimeSimulationEnabled", true), Js::Obj(), Json(R"({
+        "engineSession": 7,
+        "systems": {"fuelLiters": 12.5, "oilLevel": 0.4, "batterySoc": "full", "distanceM": 1234},
+        "damageByEngine": {"t4": {"wear": 0.3, "health": null, "thermalDebt": "__Infinity", "failed": false}, "other": 3},
+        "transmissionDamageByEngine": {"t4": {"clutchWear": 0.5}}})"));
+    const DamageState& damage = *car.Sim.FrameCurrentDamage();
+    EXPECT_EQ(damage.Piston.Wear, 0.3);
+    EXPECT_EQ(damage.ThermalDebt, 0);
+    EXPECT_EQ(damage.Health, 1);
+    EXPECT_EQ(car.Sim.FrameCurrentTransmissionDamage()->ClutchWear, 0.5);
+    EXPECT_EQ(car.Sim.FrameSystems().FuelLiters, 12.5);
+    EXPECT_EQ(car.Sim.FrameSystems().BatterySoc, 0.85);
+    EXPECT_EQ(car.Sim.Snapshot()["damageByEngine"].Count(), 1u);
+    car.Command(R"("start")");
+    EXPECT_EQ(car.Sim.FrameEngineSession(), 8);
+}
+
+}  // namespace
+}  // namespace Torvane::Physics
