@@ -125,8 +125,8 @@ TEST(Vehicle, DragRace) {
     car.Run(3.01);
     EXPECT_EQ(car.Sim.FrameDragRace().Stage, "run");
     EXPECT_EQ(car.Sim.FrameControls().Gear, 1);
-    car.Run(6);
-    EXPECT_NEAR(car.Sim.FrameDragRace().AiPos, 123.1, 0.3);
+    car.Run(6 - (car.Sim.SimTime() - car.Sim.FrameDragRace().GoAt) / 1000);
+    EXPECT_NEAR(car.Sim.FrameDragRace().AiPos, 123.1, 0.1);
 
     // Who moves before the green light has lost, and the opponent never starts.
     car.Command(R"("drag-cancel")");
