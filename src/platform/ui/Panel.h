@@ -64,6 +64,9 @@ private:
     friend class TextField;
     friend class ScrollView;
     struct Private;
+    class Styles;
+    class Layout;
+    class Events;
     std::shared_ptr<Element> _root;
     std::unique_ptr<Private> _private;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 
 #include "platform/ui/Types.h"
 
@@ -17,7 +18,9 @@ struct Length {
     constexpr Length(float value, Unit unit) : Value(value), In(unit) {}
     bool IsAuto() const { return In == Unit::Auto; }
     /// NaN for an automatic length.
-    float Resolve(float whole) const;
+    float Resolve(float whole) const {
+        return In == Unit::Points ? Value : In == Unit::Percent ? Value * whole / 100 : std::numeric_limits<float>::quiet_NaN();
+    }
     friend bool operator==(Length, Length) = default;
 };
 constexpr Length Percent(float value) { return {value, Length::Unit::Percent}; }
@@ -51,43 +54,54 @@ struct Gradient {
     friend bool operator==(const Gradient&, const Gradient&) = default;
 };
 
-/// Everything that the style sheet and the inline styles come to for one element.
-struct ComputedStyle {
-    // Layout
+struct LayoutStyle {
     Platform::Display Display = Display::Flex;
     Platform::Position Position = Position::Relative;
     FlexDirection Direction = FlexDirection::Column;
     bool Wrap = false;
     float Grow = 0, Shrink = 1;
     Length Basis;
-    Align AlignItems = Align::Stretch, AlignSelf = Align::Auto, AlignContent = Align::Start;
+    Align AlignItems = Align::Stretch, AlignSelf = Align::Auto, AlignContent = Align::Stretch;
     Platform::Justify Justify = Justify::Start;
     float RowGap = 0, ColumnGap = 0;
+    /// Of the whole box, with padding and border. An automatic minimum is what the content needs at least, or nothing
+    /// for an element that clips its children.
     Length Width, Height, MinWidth, MinHeight, MaxWidth, MaxHeight;
+    /// Of absolute elements, from the inside of the parent's border; its padding doesn't count.
     Sides<Length> Inset;
     Sides<Length> Margin{0.0f, 0.0f, 0.0f, 0.0f};
     Sides<Length> Padding{0.0f, 0.0f, 0.0f, 0.0f};
     Sides<float> BorderWidth;
     bool ClipsChildren = false;
 
-    // Look
+    friend bool operator==(const LayoutStyle&, const LayoutStyle&) = default;
+};
+
+struct LookStyle {
     Color Background{0, 0, 0, 0};
     Gradient BackgroundGradient;
     Sides<Color> BorderColor{{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}};
     /// Top left, top right, bottom right, bottom left.
     float Radius[4] = {0, 0, 0, 0};
     BoxShadow Shadow;
-    float Opacity = 1;
-    bool Visible = true;
 
-    // Transform, applied after layout about the origin
+    friend bool operator==(const LookStyle&, const LookStyle&) = default;
+};
+
+/// Changes neither layout nor what was painted. The transform works after layout, about the origin: scaled, turned, moved.
+struct PlaceStyle {
+    float Opacity = 1;
     Length TranslateX{0.0f}, TranslateY{0.0f};
     float ScaleX = 1, ScaleY = 1;
     /// In degrees, clockwise.
     float Rotate = 0;
     Length OriginX = Percent(50), OriginY = Percent(50);
 
-    // Text, inherited
+    friend bool operator==(const PlaceStyle&, const PlaceStyle&) = default;
+};
+
+/// Handed down to the children.
+struct TextStyle {
     Color TextColor{1, 1, 1, 1};
     float FontSize = 14;
     bool Bold = false;
@@ -102,8 +116,22 @@ struct ComputedStyle {
     bool WrapText = false;
     /// Cuts a line that is too long with "…".
     bool Ellipsis = false;
+    /// An invisible element keeps its place but is neither painted nor hit.
+    bool Visible = true;
 
-    friend bool operator==(const ComputedStyle&, const ComputedStyle&) = default;
+    friend bool operator==(const TextStyle&, const TextStyle&) = default;
+};
+
+/// How long a change takes to show, in seconds.
+struct TransitionStyle {
+    float Opacity = 0, Background = 0, Transform = 0;
+
+    friend bool operator==(const TransitionStyle&, const TransitionStyle&) = default;
+};
+
+/// Everything that the style sheet and the inline styles come to for one element.
+struct ComputedStyle : LayoutStyle, LookStyle, PlaceStyle, TextStyle {
+    TransitionStyle Transition;
 };
 
 /// What code may set on a single element; it beats the style sheet until it is cleared.
@@ -123,6 +151,7 @@ enum class StyleProperty : std::uint8_t {
     PaddingRight,
     PaddingBottom,
     FontSize,
+    // From here on the changes concern neither layout nor what was painted.
     Opacity,
     TranslateX,
     TranslateY,

@@ -1,0 +1,124 @@
+#include "platform/ui/Panel.h"
+
+#include "platform/ui/PanelPrivate.h"
+
+namespace Torvane::Platform {
+
+Panel::Panel(TextLayoutFunction layOutText)
+    : _root(std::make_shared<Element>()), _private(std::make_unique<Private>(*this, layOutText)) {
+    _root->Enter(this);
+}
+
+Panel::~Panel() {
+    // Whoever still holds an element keeps it without the panel.
+    std::vector<std::shared_ptr<Element>> told;
+    _root->SetPanel(nullptr, told);
+}
+
+void Panel::SetStyleSheet(std::shared_ptr<const StyleSheet> sheet) {
+    _private->Styles.Sheet = std::move(sheet);
+    Element::Private::MarkStyle(*_root, true);
+}
+
+void Panel::SetSize(int width, int height, float pixelsPerPoint) {
+    Private& p = *_private;
+    const bool scaled = p.Scale != pixelsPerPoint;
+    p.PixelWidth = width;
+    p.PixelHeight = height;
+    p.Scale = pixelsPerPoint;
+    // Every text may come to another width, and every edge to another pixel.
+    if (scaled) p.Layout.MarkAll(*_root);
+}
+
+int Panel::PixelWidth() const { return _private->PixelWidth; }
+int Panel::PixelHeight() const { return _private->PixelHeight; }
+float Panel::PixelsPerPoint() const { return _private->Scale; }
+float Panel::Width() const { return static_cast<float>(_private->PixelWidth) / _private->Scale; }
+float Panel::Height() const { return static_cast<float>(_private->PixelHeight) / _private->Scale; }
+
+void Panel::PointerDown(int id, PointerKind kind, int button, Point position, int clickCount) {
+    _private->Events.Down(id, kind, button, position, clickCount);
+}
+void Panel::PointerMove(int id, PointerKind kind, Point position) { _private->Events.Move(id, kind, position); }
+void Panel::PointerUp(int id, PointerKind, int button, Point position) { _private->Events.Up(id, button, position); }
+void Panel::PointerCancel(int id) { _private->Events.Cancel(id); }
+void Panel::CancelPointers() { _private->Events.CancelAll(); }
+void Panel::Wheel(Point position, float delta) { _private->Events.Wheel(position, delta); }
+
+bool Panel::KeyDown(Key key, bool shift, bool control) {
+    _private->Events.LetGo();
+    const std::shared_ptr<Element> keep = Focused() ? Focused()->shared_from_this() : nullptr;
+    TextField* field = Focused();
+    if (!field) {
+        const Label* marked = _private->Events.Marked();
+        if (!marked || !control || key != Key::C) return false;
+        _private->Copy(WriteClipboard, marked->MarkedText());
+        return true;
+    }
+    if (!field->Accepts(key)) return true;
+    UiEvent event{.Type = EventType::KeyDown, .Key = key};
+    if (_private->Events.Send(event, *field) && Focused() == field) field->Press(key, shift, control);
+    return true;
+}
+
+void Panel::TextInput(std::string_view text) {
+    _private->Events.LetGo();
+    if (TextField* field = Focused()) field->Type(text);
+}
+
+void Panel::TextComposition(std::string_view text, int cursor) {
+    _private->Events.LetGo();
+    if (TextField* field = Focused()) field->Compose(text, cursor);
+}
+
+namespace {
+
+/// Under the same rules as painting: later siblings lie above earlier ones, and clipped parts are not there.
+Element* PickIn(Element& element, Point local) {
+    const ComputedStyle& style = element.Style();
+    if (style.Display == Display::None) return nullptr;
+    const bool inside = element.ContainsLocal(local);
+    if (style.ClipsChildren && !inside) return nullptr;
+    for (auto child = element.Children().rbegin(); child != element.Children().rend(); ++child) {
+        const Transform transform = (*child)->ToParent();
+        // What is scaled to nothing cannot be hit.
+        if (transform.A * transform.D == transform.B * transform.C) continue;
+        if (Element* found = PickIn(**child, transform.Inverse().Apply(local))) return found;
+    }
+    return inside && element.Pickable && style.Visible ? &element : nullptr;
+}
+
+}  // namespace
+
+Element* Panel::Pick(Point position) const { return PickIn(*_root, position); }
+
+TextField* Panel::Focused() const { return _private->Events.Focused(); }
+Rect Panel::CaretRect() const { return Focused() ? Focused()->CaretRect() : Rect{}; }
+
+void Panel::Update(float seconds) {
+    Private& p = *_private;
+    p.Styles.Advance(seconds);
+    p.Events.MoveScrolls(seconds);
+    if (Focused()) Focused()->Tick(seconds);
+
+    // Handlers of geometry events change styles, which may change the geometry again.
+    constexpr int MostPasses = 10;
+    bool changed = false;
+    for (int pass = 0; pass < MostPasses; ++pass) {
+        p.Styles.Resolve();
+        p.Events.LetGo();
+        changed |= p.Layout.Run();
+        p.Layout.TakeChanged(p.Changed);
+        if (p.Changed.empty()) break;
+        for (const std::shared_ptr<Element>& element : p.Changed) {
+            element->_private->GeometryPending = false;
+            if (element->_panel != this) continue;
+            UiEvent event{.Type = EventType::GeometryChanged, .Geometry = element->_layout};
+            Events::Tell(event, *element);
+        }
+        p.Changed.clear();
+    }
+    if (changed) p.Events.UpdateHover();
+}
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,310 @@
+#include "platform/ui/PanelEvents.h"
+
+#include <cmath>
+
+#include "platform/system/Log.h"
+#include "platform/ui/PanelPrivate.h"
+
+namespace Torvane::Platform {
+namespace {
+
+/// How far a finger goes up or down before the scroll view takes it, in points.
+constexpr float ScrollThreshold = 8;
+
+bool HasPosition(EventType type) {
+    return type <= EventType::PointerCancel || type == EventType::Click || type == EventType::Wheel;
+}
+
+Element& CommonAncestor(Element& a, const Element& b) {
+    Element* common = &a;
+    while (common->Parent() && !b.IsInside(*common)) common = common->Parent();
+    return *common;
+}
+
+ScrollView* ScrollViewAround(Element* element) {
+    for (; element; element = element->Parent())
+        if (auto* view = dynamic_cast<ScrollView*>(element); view && view->MaxOffset() > 0) return view;
+    return nullptr;
+}
+
+}  // namespace
+
+void Panel::Events::Call(UiEvent& event, Element& element, EventPhase phase) {
+    Element::Private& p = *element._private;
+    if (p.Listeners.empty()) return;
+    event.Current = &element;
+    bool located = !HasPosition(event.Type);
+    ++p.Calling;
+    // Handlers added meanwhile wait for the next event.
+    const std::size_t count = p.Listeners.size();
+    for (std::size_t i = 0; i < count && !event.StoppedImmediately; ++i) {
+        const std::shared_ptr<EventListener> listener = p.Listeners[i];
+        if (listener->Type != event.Type || listener->Phase != phase || !listener->Alive) continue;
+        if (!located) event.LocalPosition = element.ToLocal(event.Position);
+        located = true;
+        try {
+            listener->Call(event);
+        } catch (const std::exception& error) {
+            std::string name = element.Name.Str();
+            if (name.empty() && !p.Classes.empty()) name = ClassNameOf(p.Classes.front());
+            Log::Error("Interface: a handler of \"" + name + "\" failed: " + error.what());
+        }
+    }
+    if (--p.Calling == 0) std::erase_if(p.Listeners, [](const auto& listener) { return !listener->Alive; });
+}
+
+void Panel::Events::Tell(UiEvent& event, Element& element) {
+    event.Target = &element;
+    Call(event, element, EventPhase::Capturing);
+    if (!event.StoppedImmediately) Call(event, element, EventPhase::Bubbling);
+}
+
+bool Panel::Events::Send(UiEvent& event, Element& target) {
+    event.Target = &target;
+    const std::size_t first = _paths.size();
+    for (Element* element = &target; element; element = element->_parent) _paths.push_back(element->shared_from_this());
+    const std::size_t end = _paths.size();
+    // The path lives as long as the event: handlers may take its elements out of the tree.
+    for (std::size_t i = end; i > first && !event.Stopped; --i) Call(event, *_paths[i - 1], EventPhase::Capturing);
+    const bool arrived = !event.Stopped;
+    for (std::size_t i = first; i < end && !event.Stopped; ++i) Call(event, *_paths[i], EventPhase::Bubbling);
+    _paths.resize(first);
+    return arrived;
+}
+
+Panel::Events::Pointer* Panel::Events::Find(int id) {
+    for (Pointer& pointer : _pointers)
+        if (pointer.Id == id) return &pointer;
+    return nullptr;
+}
+
+Element* Panel::Events::TargetOf(int id, Point position) {
+    const Pointer* pointer = Find(id);
+    return pointer && pointer->Holder ? pointer->Holder.get() : _panel.Pick(position);
+}
+
+void Panel::Events::Down(int id, PointerKind kind, int button, Point position, int clickCount) {
+    LetGo();
+    if (kind == PointerKind::Mouse) Move(id, kind, position);
+    Element* target = TargetOf(id, position);
+    if (_focused && !(target && target->IsInside(*_focused))) {
+        // What was typed is settled before anything else happens, which may change what lies under the pointer.
+        Focus(nullptr);
+        target = TargetOf(id, position);
+    }
+    if (_marked && _marked.get() != target) Mark(nullptr);
+    ScrollView* scrolls = kind == PointerKind::Mouse ? nullptr : ScrollViewAround(target);
+    // A finger that catches a page in motion presses nothing.
+    if (scrolls && scrolls->IsGliding()) target = scrolls;
+
+    if (!Find(id)) _pointers.push_back({id, kind, position, position});
+    Pointer& pointer = *Find(id);
+    const bool first = pointer.Buttons == 0;
+    pointer.Position = position;
+    pointer.Buttons |= 1u << (button & 31);
+    if (!target) return;
+    if (first) {
+        pointer.DownPosition = position;
+        pointer.Pressed = target->shared_from_this();
+        pointer.Clicks = kind != PointerKind::Mouse || button == 0;
+        pointer.Scrolls = scrolls ? std::static_pointer_cast<ScrollView>(scrolls->shared_from_this()) : nullptr;
+    }
+    UiEvent event{.Type = EventType::PointerDown,
+                  .PointerId = id,
+                  .Kind = kind,
+                  .Button = button,
+                  .ClickCount = clickCount,
+                  .Position = position};
+    const bool arrived = Send(event, *target);
+    if (Pointer* pressed = Find(id)) {
+        if (!arrived) pressed->Clicks = false;
+        if (!arrived || event.StoppedImmediately) pressed->Scrolls = nullptr;
+    }
+}
+
+void Panel::Events::Move(int id, PointerKind kind, Point position) {
+    LetGo();
+    Pointer* pointer = Find(id);
+    if (!pointer) {
+        if (kind != PointerKind::Mouse) return;
+        _pointers.push_back({id, kind, position, position});
+        pointer = &_pointers.back();
+    } else if (pointer->Position == position) {
+        return;
+    }
+    pointer->Position = position;
+    if (kind == PointerKind::Mouse) UpdateHover();
+
+    pointer = Find(id);
+    if (pointer && pointer->Scrolls) {
+        const Point way = position - pointer->DownPosition;
+        if (pointer->Holder && pointer->ForDrag) {
+            pointer->Scrolls = nullptr;
+        } else if (std::fabs(way.Y) > ScrollThreshold && std::fabs(way.Y) > std::fabs(way.X)) {
+            const std::shared_ptr<ScrollView> view = std::move(pointer->Scrolls);
+            pointer->Scrolls = nullptr;
+            view->BeginDrag(id, position.Y);
+        }
+    }
+    Element* target = TargetOf(id, position);
+    if (!target) return;
+    UiEvent event{.Type = EventType::PointerMove, .PointerId = id, .Kind = kind, .Position = position};
+    Send(event, *target);
+}
+
+void Panel::Events::Up(int id, int button, Point position) {
+    LetGo();
+    const Pointer* pointer = Find(id);
+    if (!pointer) return;
+    const PointerKind kind = pointer->Kind;
+    if (Element* target = TargetOf(id, position)) {
+        UiEvent event{.Type = EventType::PointerUp, .PointerId = id, .Kind = kind, .Button = button, .Position = position};
+        Send(event, *target);
+    }
+    Pointer* lifted = Find(id);
+    if (!lifted) return;
+    lifted->Buttons &= ~(1u << (button & 31));
+    lifted->Position = position;
+    if (lifted->Buttons != 0) return;
+    const std::shared_ptr<Element> pressed = lifted->Pressed;
+    const bool clicks = lifted->Clicks && !lifted->Holder;
+    End(id);
+    if (!clicks || !pressed || pressed->_panel != &_panel) return;
+    const Element* released = _panel.Pick(position);
+    if (!released) return;
+    UiEvent event{.Type = EventType::Click, .PointerId = id, .Kind = kind, .Button = button, .Position = position};
+    Send(event, CommonAncestor(*pressed, *released));
+}
+
+void Panel::Events::Cancel(int id) {
+    const Pointer* pointer = Find(id);
+    if (!pointer) return;
+    if (Element* target = TargetOf(id, pointer->Position)) {
+        UiEvent event{.Type = EventType::PointerCancel, .PointerId = id, .Kind = pointer->Kind, .Position = pointer->Position};
+        Send(event, *target);
+    }
+    End(id);
+}
+
+void Panel::Events::CancelAll() {
+    for (std::size_t i = _pointers.size(); i > 0; --i)
+        if (i <= _pointers.size() && _pointers[i - 1].Buttons != 0) Cancel(_pointers[i - 1].Id);
+}
+
+void Panel::Events::End(int id) {
+    Pointer* pointer = Find(id);
+    if (!pointer) return;
+    const std::shared_ptr<Element> holder = std::exchange(pointer->Holder, nullptr);
+    if (pointer->Kind == PointerKind::Mouse) {
+        // The mouse stays where it is.
+        *pointer = {id, pointer->Kind, pointer->Position, pointer->Position};
+    } else {
+        _pointers.erase(_pointers.begin() + (pointer - _pointers.data()));
+    }
+    if (holder) Lose(holder, id);
+}
+
+void Panel::Events::Wheel(Point position, float delta) {
+    Element* target = _panel.Pick(position);
+    if (!target) return;
+    UiEvent event{.Type = EventType::Wheel, .PointerId = MousePointer, .Position = position, .WheelDelta = delta};
+    Send(event, *target);
+}
+
+void Panel::Events::Lose(const std::shared_ptr<Element>& holder, int id) {
+    UiEvent event{.Type = EventType::CaptureLost, .PointerId = id};
+    Tell(event, *holder);
+}
+
+void Panel::Events::Capture(Element& element, int id, bool forDrag) {
+    Pointer* pointer = Find(id);
+    if (!pointer) return;
+    pointer->ForDrag = forDrag;
+    pointer->Clicks = false;
+    if (pointer->Holder.get() == &element) return;
+    const std::shared_ptr<Element> former = std::exchange(pointer->Holder, element.shared_from_this());
+    if (former) Lose(former, id);
+}
+
+bool Panel::Events::Holds(const Element& element, int id) const {
+    const Pointer* pointer = Find(id);
+    return pointer && pointer->Holder.get() == &element;
+}
+
+void Panel::Events::Release(Element& element, int id) {
+    Pointer* pointer = Find(id);
+    if (pointer && pointer->Holder.get() == &element) Lose(std::exchange(pointer->Holder, nullptr), id);
+}
+
+bool Panel::Events::IsLive(const Element& element) const {
+    if (element._panel != &_panel) return false;
+    for (const Element* above = &element; above; above = above->_parent)
+        if (!above->_enabled || !above->IsDisplayed()) return false;
+    return true;
+}
+
+void Panel::Events::LetGo() {
+    for (std::size_t i = 0; i < _pointers.size(); ++i)
+        if (_pointers[i].Holder && !IsLive(*_pointers[i].Holder)) Release(*_pointers[i].Holder, _pointers[i].Id);
+    if (_focused && !IsLive(*_focused)) Focus(nullptr);
+}
+
+void Panel::Events::Leave(Element& element) {
+    if (_hovered && _hovered->IsInside(element)) Hover(element._parent);
+    if (_marked && _marked->IsInside(element)) Mark(nullptr);
+    if (_focused && _focused->IsInside(element)) Focus(nullptr);
+    for (std::size_t i = 0; i < _pointers.size(); ++i)
+        if (_pointers[i].Holder && _pointers[i].Holder->IsInside(element)) Release(*_pointers[i].Holder, _pointers[i].Id);
+}
+
+void Panel::Events::Follow(ScrollView& view) {
+    const auto shared = std::static_pointer_cast<ScrollView>(view.shared_from_this());
+    if (std::find(_scrolling.begin(), _scrolling.end(), shared) == _scrolling.end()) _scrolling.push_back(shared);
+}
+
+void Panel::Events::MoveScrolls(float seconds) {
+    std::erase_if(_scrolling, [&](const auto& view) { return view->_panel != &_panel || !view->Move(seconds); });
+}
+
+void Panel::Events::Mark(Label* label) {
+    if (_marked.get() == label) return;
+    const std::shared_ptr<Label> former =
+        std::exchange(_marked, label ? std::static_pointer_cast<Label>(label->shared_from_this()) : nullptr);
+    if (former) former->Unmark();
+}
+
+void Panel::Events::UpdateHover() {
+    const Pointer* mouse = Find(MousePointer);
+    // A held mouse stays with its holder.
+    if (mouse && !mouse->Holder) Hover(_panel.Pick(mouse->Position));
+}
+
+void Panel::Events::Hover(Element* element) {
+    if (_hovered.get() == element) return;
+    const std::shared_ptr<Element> former = std::exchange(_hovered, element ? element->shared_from_this() : nullptr);
+    const auto toggle = [&](Element* from, const Element* other) {
+        for (; from && !(other && other->IsInside(*from)); from = from->_parent) {
+            from->_private->States ^= StyleState::Hover;
+            _panel._private->Styles.Toggled(*from, StyleState::Hover);
+        }
+    };
+    toggle(former.get(), element);
+    toggle(element, former.get());
+}
+
+void Panel::Events::Focus(TextField* field) {
+    if (_focused.get() == field) return;
+    if (const std::shared_ptr<TextField> former = std::exchange(_focused, nullptr)) {
+        former->_private->States &= ~StyleState::Focus;
+        _panel._private->Styles.Toggled(*former, StyleState::Focus);
+        former->EndEdit();
+    }
+    // A handler of the former field may have moved the focus itself.
+    if (!field || _focused || !IsLive(*field)) return;
+    _focused = std::static_pointer_cast<TextField>(field->shared_from_this());
+    field->_private->States |= StyleState::Focus;
+    _panel._private->Styles.Toggled(*field, StyleState::Focus);
+    field->BeginEdit();
+}
+
+}  // namespace Torvane::Platform

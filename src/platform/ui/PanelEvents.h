@@ -1,0 +1,83 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/ui/Panel.h"
+
+namespace Torvane::Platform {
+
+/// Brings events to the elements' handlers, and keeps who holds which pointer, who has the focus and what the mouse is over.
+class Panel::Events {
+public:
+    explicit Events(Panel& panel) : _panel(panel) { _pointers.reserve(16); }
+
+    void Down(int id, PointerKind kind, int button, Point position, int clickCount);
+    void Move(int id, PointerKind kind, Point position);
+    void Up(int id, int button, Point position);
+    void Cancel(int id);
+    void CancelAll();
+    void Wheel(Point position, float delta);
+
+    /// Down from the root to the target and up again. False when a handler on the way down kept it from the target.
+    bool Send(UiEvent& event, Element& target);
+    /// With the element alone.
+    static void Tell(UiEvent& event, Element& element);
+
+    void Capture(Element& element, int id, bool forDrag);
+    bool Holds(const Element& element, int id) const;
+    void Release(Element& element, int id);
+
+    TextField* Focused() const { return _focused.get(); }
+    void Focus(TextField* field);
+
+    /// Takes pointers and focus from elements that are hidden or disabled by now.
+    void LetGo();
+    /// The same for everything inside an element that is about to leave the panel.
+    void Leave(Element& element);
+    /// A scroll view is held or glides on: it moves with every frame until it rests.
+    void Follow(ScrollView& view);
+    void MoveScrolls(float seconds);
+    /// The label in which the user has marked a text; the former one gives its mark up.
+    void Mark(Label* label);
+    Label* Marked() const { return _marked.get(); }
+
+    /// What lies under a resting mouse may have changed.
+    void UpdateHover();
+
+private:
+    struct Pointer {
+        int Id;
+        PointerKind Kind;
+        Point Position, DownPosition;
+        /// A bit for each button that is down.
+        std::uint32_t Buttons = 0;
+        std::shared_ptr<Element> Holder;
+        bool ForDrag = false;
+        std::shared_ptr<Element> Pressed;
+        bool Clicks = false;
+        /// Takes the pointer over when it moves up or down.
+        std::shared_ptr<ScrollView> Scrolls;
+    };
+
+    Pointer* Find(int id);
+    const Pointer* Find(int id) const { return const_cast<Events*>(this)->Find(id); }
+    Element* TargetOf(int id, Point position);
+    /// After the last button went up, or a cancel: gives the holder its loss and forgets the press.
+    void End(int id);
+    static void Lose(const std::shared_ptr<Element>& holder, int id);
+    bool IsLive(const Element& element) const;
+    static void Call(UiEvent& event, Element& element, EventPhase phase);
+    void Hover(Element* element);
+
+    Panel& _panel;
+    std::vector<Pointer> _pointers;
+    /// The paths of all events under way, one behind the other.
+    std::vector<std::shared_ptr<Element>> _paths;
+    std::shared_ptr<TextField> _focused;
+    std::shared_ptr<Element> _hovered;
+    std::shared_ptr<Label> _marked;
+    std::vector<std::shared_ptr<ScrollView>> _scrolling;
+};
+
+}  // namespace Torvane::Platform

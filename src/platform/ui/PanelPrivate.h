@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/ui/ElementPrivate.h"
+#include "platform/ui/Panel.h"
+#include "platform/ui/PanelEvents.h"
+#include "platform/ui/PanelLayout.h"
+#include "platform/ui/PanelStyles.h"
+
+namespace Torvane::Platform {
+
+struct Panel::Private {
+    Private(Panel& panel, TextLayoutFunction layOutText) : LayOutText(layOutText), Styles(panel), Layout(panel), Events(panel) {}
+
+    TextLayoutFunction LayOutText;
+    int PixelWidth = 0, PixelHeight = 0;
+    float Scale = 1;
+    Text OwnClipboard;
+    /// Kept between frames for its memory.
+    std::vector<std::shared_ptr<Element>> Changed;
+
+    Panel::Styles Styles;
+    Panel::Layout Layout;
+    Panel::Events Events;
+
+    void Copy(const std::function<void(const Text&)>& write, Text text) {
+        OwnClipboard = std::move(text);
+        if (write) write(OwnClipboard);
+    }
+    Text Paste(const std::function<Text()>& read) const { return read ? read() : OwnClipboard; }
+};
+
+}  // namespace Torvane::Platform
