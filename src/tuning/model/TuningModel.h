@@ -140,7 +140,10 @@ public:
     void UpdateEngineProfileUi();
 
     // Predicted output.
+    double IdleSlider() const;
     double OperatingRedline() const;
+    /// Of an engine that is not openly tuned.
+    double PresetRedline(double redlineFactor) const;
     /// At this speed and throttle opening (0..1).
     JsonValue CalculateEngineOutput(double rpm, double throttleArea) const;
     /// Full throttle from idle to the redline, with its peaks.
