@@ -83,9 +83,11 @@ JsonValue TuningModel::ApplyEngineBuildPatch(const JsonValue& patch, const Text&
     return RefreshEngineBuild(id);
 }
 
+Text TuningModel::KnownInductionMode(std::string_view mode) const { return OneOf(Catalog.InductionModeValues, mode, "stock"); }
+
 void TuningModel::ApplyInductionMode(std::string_view mode) {
     if (RefuseWhileRunning("请先熄火后再切换进气形式")) return;
-    State.InductionModeByEngine.Set(State.EngineType, OneOf(Catalog.InductionModeValues, mode, "stock"));
+    State.InductionModeByEngine.Set(State.EngineType, KnownInductionMode(mode));
     InvalidateRiskAcknowledgement();
     ResetPhysicsState();
     UpdateEngineProfileUi();

@@ -8,7 +8,7 @@
 namespace Torvane::Tuning {
 
 /// One thing that endangers the engine, with what would cure it.
-struct RiskIssueText {
+struct RiskFinding {
     Text Code;
     bool Critical = false;
     Text Label;
@@ -18,7 +18,7 @@ struct RiskIssueText {
     JsonValue VehiclePatch;  ///< values of vehicle and gearbox
     std::vector<Text> Alternatives;
 };
-JsonValue RiskIssue(const RiskIssueText& issue);
+JsonValue RiskIssue(const RiskFinding& issue);
 
 /// What an assessment measures, at the redline and full throttle.
 struct RiskInputs {

@@ -219,6 +219,9 @@ private:
     void SetControl(std::string_view id, NumberRange range, double value);
     /// Takes a control's value into the records of the current engine.
     void SyncControlUi(std::string_view id);
+    Text KnownInductionMode(std::string_view mode) const;
+    void RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source);
+    void RestoreControls(const JsonValue& values, bool withBuildControls);
 };
 
 }  // namespace Torvane::Tuning

@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <stdexcept>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningError.h"
+#include "tuning/model/TuningModel.h"
+
+// Restoring a saved tune. Each part is checked by itself; what fails becomes the factory's or the default.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+using JsMath::Clamp;
+
+namespace {
+
+/// Controls whose values a build holds.
+constexpr std::string_view BuildControls[] = {"idleRpm", "redline", "bore", "stroke"};
+
+Text OneOf(const JsonValue& value, std::initializer_list<Text> known) {
+    for (const Text& text : known)
+        if (Js::Is(value, text)) return text;
+    return *known.begin();
+}
+
+/// A text that names a member of the table.
+std::optional<Text> KeyOf(const JsonValue& table, const JsonValue& value) {
+    if (value.IsString() && table.Has(value.String())) return value.String();
+    return {};
+}
+
+Text TextOf(const JsonValue& value) { return Js::Str(value).value_or(""); }
+
+/// Old tunes hold stock values that were corrected since. In an edited build another value may be the user's own.
+JsonValue WithCorrectedStock(const JsonValue& factoryProfile, const JsonValue& build, bool edited) {
+    if (!edited) return TuningAppBehavior::MapWebStock(factoryProfile, build, false);
+    const JsonValue stroke = build["strokeMm"];
+    if (!stroke) return build;
+    return Js::Spread({build, TuningAppBehavior::MapWebStock(factoryProfile, Js::Obj().Set("strokeMm", stroke), false)});
+}
+
+/// Before version 16 a tune held the custom engine's build and of every other engine only speeds, bore and stroke.
+bool IsLegacy(const JsonValue& snapshot) {
+    const JsonValue builds = snapshot["engineBuildByEngine"];
+    return !(Js::Num(snapshot, "version") >= TuningModel::SnapshotVersion) && (!builds.IsObject() || builds.Count() == 0);
+}
+
+class Restorer {
+public:
+    Restorer(const TuningCatalog& catalog, TuneState& state) : _catalog(catalog), _state(state) {}
+
+    bool Accepts(double value) const { return JsMath::IsFinite(value) && value > 0 && !_catalog.AppBehavior.TooLarge(value); }
+
+    void Reinforcement(const Text& id, const JsonValue& saved) {
+        Tuning::Reinforcement restored;
+        for (const Text& key : _catalog.ReinforcementKeys) {
+            const double factor = Js::Num(saved, key);
+            if (!Accepts(factor)) return;
+            restored.Set(key, factor);
+        }
+        restored.InvinciblePackage = saved["invinciblePackage"].Truthy();
+        if (TuningModel::ReinforcementStateIsStable(restored, _state.EngineBuildByEngine.At(id)))
+            _state.ReinforcementByEngine.Set(id, restored);
+    }
+
+    /// The speeds and dimensions of an old tune.
+    void LegacySettings(const Text& id, const JsonValue& snapshot) {
+        const JsonValue profile = _state.EngineProfiles.At(id), stock = profile["stockGeometry"];
+        const auto restore = [](double& target, const JsonValue& saved, const JsonValue& bounds, const char* min,
+                                const char* max) {
+            const double value = Js::Num(saved);
+            if (JsMath::IsFinite(value)) target = Clamp(value, Js::Num(bounds, min), Js::Num(bounds, max));
+        };
+        const JsonValue tune = snapshot["engineTuning"][id.View()];
+        EngineTune& speeds = _state.EngineTuning.At(id);
+        restore(speeds.Idle, tune["idle"], profile, "idleMin", "idleMax");
+        restore(speeds.Redline, tune["redline"], profile, "redlineMin", "redlineMax");
+
+        const JsonValue saved = snapshot["engineGeometry"][id.View()];
+        if (id == "custom" || !saved.IsObject()) return;
+        const JsonValue size = TuningAppBehavior::MapWebStock(_catalog.FactoryEngineProfiles.At(id), saved, true);
+        GeometrySetting& geometry = _state.EngineGeometry.At(id);
+        restore(geometry.Bore, size["bore"], stock, "boreMin", "boreMax");
+        restore(geometry.Stroke, size["stroke"], stock, "strokeMin", "strokeMax");
+    }
+
+    void Vehicle(const Text& id, const JsonValue& saved) {
+        const VehicleTuning* vehicle = _state.VehicleTuningByEngine.Find(id);
+        if (!vehicle || !saved.IsObject()) return;
+        const JsonValue& data = vehicle->Data;
+        if (const JsonValue ratios = Ratios(saved["ratios"])) data.Set("ratios", ratios);
+        for (const char* key :
+             {"finalDrive", "tireCircumferenceM", "efficiency", "massKg", "dragArea", "tractionCoeff", "maxTorqueNm"})
+            if (const double value = Js::Num(saved, key); Accepts(value)) data.Set(key, value);
+        const double limiter = Js::Num(saved, "speedLimiterKph");
+        data.Set("speedLimiterKph", Accepts(limiter) ? JsonValue(limiter) : JsonValue::Null);
+        if (!_catalog.AppBehavior.Brakes) return;
+        const double brakes = Js::Num(saved, "brakeForce");
+        if (brakes >= TuningAppBehavior::BrakeForceMin && brakes <= TuningAppBehavior::BrakeForceMax)
+            data.Set("brakeForce", brakes);
+        else
+            data.Remove("brakeForce");
+    }
+
+    void Gearbox(const JsonValue& saved) {
+        AutomaticTransmission& gearbox = _state.AutomaticTransmission;
+        const auto number = [&](const char* key) {
+            const double value = Js::Num(saved, key);
+            return Accepts(value) ? std::optional(value) : std::nullopt;
+        };
+        gearbox.Mode = OneOf(saved["mode"], {"auto", "manual"});
+        gearbox.UpshiftRpm = number("upshiftRpm");
+        gearbox.DownshiftRpm = number("downshiftRpm");
+        gearbox.ShiftDurationMs = number("shiftDurationMs").value_or(gearbox.ShiftDurationMs);
+        gearbox.LaunchRpm = number("launchRpm").value_or(gearbox.LaunchRpm);
+        gearbox.LastShiftAt = -JsMath::Infinity;
+    }
+
+private:
+    /// Missing when the saved list is no neutral followed by forward gears.
+    JsonValue Ratios(const JsonValue& saved) const {
+        if (!saved.IsArray() || saved.Count() < 2 || Js::Num(saved[0]) != 0) return {};
+        if (_catalog.AppBehavior.InputLimits && saved.Count() - 1 > TuningAppBehavior::MaxForwardGears) return {};
+        const JsonValue ratios = Js::NumArray({0});
+        for (std::size_t gear = 1; gear < saved.Count(); ++gear) {
+            const double ratio = Js::Num(saved[gear]);
+            if (!Accepts(ratio)) return {};
+            ratios.Add(ratio);
+        }
+        return ratios;
+    }
+
+    const TuningCatalog& _catalog;
+    TuneState& _state;
+};
+
+}  // namespace
+
+void TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source) {
+    const EngineBuild& factory = Catalog.FactoryEngineBuilds.At(id);
+    EngineBuild build = factory;
+    try {
+        const JsonValue& profile = Catalog.FactoryEngineProfiles.At(id);
+        const JsonValue current = source == SnapshotSource::Stored ? WithCorrectedStock(profile, saved, edited) : saved;
+        build = ValidateCustomBuild(current, factory, {});
+    } catch (const TuningError&) {
+        edited = false;
+    } catch (const std::invalid_argument&) {
+        edited = false;
+    }
+    State.EngineBuildByEngine.Set(id, build);
+    State.EngineBuildDirtyByEngine.Set(id, edited);
+    State.EngineProfiles.Set(id, ComposeEngineProfile(id));
+    State.EngineTuning.Set(id, {build.IdleRpm, build.RedlineRpm});
+    State.EngineGeometry.Set(id, {build.BoreMm, build.StrokeMm});
+}
+
+void TuningModel::RestoreControls(const JsonValue& values, bool withBuildControls) {
+    for (const Text& id : Catalog.PresetControlIds) {
+        RangeControl* control = State.Ranges.Find(id);
+        const bool ofBuild = std::ranges::find(BuildControls, id.View()) != std::end(BuildControls);
+        if (!control || (ofBuild && !withBuildControls)) continue;
+        if (const double value = Js::Num(values, id); JsMath::IsFinite(value)) control->SetValue(value);
+        SyncControlUi(id);
+    }
+}
+
+bool TuningModel::ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource source) {
+    if (!IsTuneSnapshot(snapshot)) return false;
+    const bool legacy = IsLegacy(snapshot);
+    const JsonValue custom = legacy && snapshot["customEngineBuild"].IsObject() ? snapshot["customEngineBuild"] : JsonValue();
+    Restorer restore(Catalog, State);
+
+    for (const Text& id : Catalog.EngineIds) {
+        State.ReinforcementByEngine.Set(id, {});
+        JsonValue saved = legacy ? JsonValue() : snapshot["engineBuildByEngine"][id.View()];
+        if (id == "custom" && custom) saved = custom;
+        const JsonValue marked = legacy ? JsonValue() : snapshot["engineBuildDirtyByEngine"][id.View()];
+        const bool edited = Js::IsNullish(marked) ? saved.Truthy() : marked.Truthy();
+        if (!saved.Truthy()) saved = Catalog.FactoryEngineBuilds.At(id).ToJson();
+        if (saved.IsObject()) RestoreEngineBuild(id, saved, edited, source);
+        restore.Reinforcement(id, snapshot["reinforcementByEngine"][id.View()]);
+    }
+    if (legacy)
+        for (const Text& id : Catalog.EngineIds)
+            if (id != "custom" || !custom) restore.LegacySettings(id, snapshot);
+    for (const auto& [id, vehicle] : snapshot["vehicleTuningByEngine"].Properties()) restore.Vehicle(id, vehicle);
+    restore.Gearbox(snapshot["automaticTransmission"]);
+
+    for (auto& [id, mode] : State.InductionModeByEngine)
+        mode = KnownInductionMode(TextOf(snapshot["inductionModeByEngine"][id.View()]));
+    for (auto& [id, materials] : State.ComponentMaterialsByEngine) {
+        const JsonValue saved = snapshot["componentMaterialsByEngine"][id.View()];
+        for (const Text& key : Catalog.DurabilityComponentKeys)
+            materials.Set(key, NormalizeComponentMaterial(key, TextOf(saved[key.View()])));
+        const JsonValue mode = snapshot["durabilityModeByEngine"][id.View()];
+        State.DurabilityModeByEngine.Set(id, KeyOf(Catalog.DurabilityModes(), mode).value_or("demo"));
+    }
+    const JsonValue acoustics = snapshot["acousticSettings"];
+    ApplyRoadSurface(TextOf(acoustics["roadSurface"]));
+    ApplyAcousticScene(TextOf(acoustics["scene"]));
+    ApplyListeningPosition(TextOf(acoustics["listener"]));
+    State.Workspace = OneOf(snapshot["workspace"], {"drive", "engine", "vehicle"});
+
+    const JsonValue engine = snapshot["engineType"];
+    State.EngineType = engine.IsString() && Catalog.HasEngine(engine.String()) ? engine.String() : Text("v8");
+    State.ExhaustLayoutSelect = KeyOf(Catalog.ExhaustLayouts(), snapshot["exhaustLayout"]).value_or(State.ExhaustLayoutSelect);
+    State.HeaderLayoutSelect = KeyOf(Catalog.HeaderLayouts(), snapshot["headerLayout"]).value_or(State.HeaderLayoutSelect);
+    UpdateEngineProfileUi();
+    RestoreControls(snapshot["values"], legacy && !(custom && State.EngineType == "custom"));
+
+    ResetPhysicsState();
+    InvalidateRiskAcknowledgement();
+    State.DynoCurve = {};
+    RequestedChallengeMode = OneOf(snapshot["challengeMode"], {"free", "top-speed", "dyno", "failure"});
+    return true;
+}
+
+}  // namespace Torvane::Tuning

@@ -1,0 +1,269 @@
+#include "tuning/model/StartRisk.h"
+
+#include <cmath>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+#include "tuning/model/Geometry.h"
+#include "tuning/model/OutputEstimate.h"
+#include "tuning/model/TuningError.h"
+
+// What a start endangers: the tune at its redline and full throttle, against what the engine's parts bear.
+namespace Torvane::Tuning {
+
+using namespace Physics;
+using JsMath::Max, JsMath::Min;
+
+namespace {
+
+std::string Percent(double value) { return Js::ToFixed(value * 100, 0) + "%"; }
+std::string Celsius(double value) { return Js::NumStr(JsMath::Round(value)) + "°C"; }
+
+JsonValue Patch(const Text& key, double value) { return Js::Obj().Set(key, value); }
+
+/// What a petrol engine with this compression and boost asks of its fuel.
+struct ChargeLoad {
+    double Compression = 0;  ///< of the charge: compression ratio × absolute boost in bar
+    double FuelMargin = 0;   ///< octane
+};
+
+void AddChargeIssues(const JsonValue& issues, const RiskInputs& in, const ChargeLoad& charge, double boostBar, double leanExcess,
+                     double egtC) {
+    const EngineBuild& build = in.Build;
+    const double structure = in.Scales.PressureLimitScale * in.Scales.InductionScale, chargeLimit = 24 * structure;
+    if (charge.Compression > chargeLimit) {
+        const double compression = Max(1.01, chargeLimit / Max(1, 1 + boostBar) * 0.98);
+        issues.Add(RiskIssue({
+            .Code = "charge-compression",
+            .Critical = charge.Compression > 34 * structure,
+            .Label = "增压与压缩组合过高",
+            .CurrentValue = Js::ToFixed(charge.Compression, 1),
+            .SuggestedTarget = Js::ToFixed(chargeLimit, 1),
+            .EnginePatch = Patch("compressionRatio", Min(build.CompressionRatio, compression)),
+            .Alternatives = {"降低目标增压", "提高缸体与增压系统强化"},
+        }));
+    }
+    const double marginLimit = 12 / in.Scales.FuelScale;
+    if (charge.FuelMargin < marginLimit) {
+        const double octane = std::ceil(marginLimit + 2.15 * charge.Compression + 18 * leanExcess);
+        issues.Add(RiskIssue({
+            .Code = "fuel-margin",
+            .Critical = charge.FuelMargin < 0,
+            .Label = "燃油抗爆裕量不足",
+            .CurrentValue = Js::ToFixed(charge.FuelMargin, 1),
+            .SuggestedTarget = Js::ToFixed(marginLimit, 1),
+            .EnginePatch = Patch("fuelOctane", Max(build.FuelOctane, octane)),
+            .Alternatives = {"降低增压或压缩比", "提高供油系统强化"},
+        }));
+    }
+    const double cooling = in.Scales.CoolingScale - 1, egtLimit = cooling * 100 + 920;
+    if (egtC > egtLimit)
+        issues.Add(RiskIssue({
+            .Code = "egt",
+            .Critical = egtC > cooling * 130 + 1000,
+            .Label = "估算排温过高",
+            .CurrentValue = Celsius(egtC),
+            .SuggestedTarget = Celsius(egtLimit),
+            .EnginePatch = Patch("boostBar", Max(0, egtLimit / egtC * build.BoostBar * 0.98)),
+            .Alternatives = {"提高冷却效率或中冷效率", "提高冷却系统强化"},
+        }));
+}
+
+void AddKnockIssue(const JsonValue& issues, const RiskInputs& in, double knockDeg) {
+    const double knock = knockDeg / in.Scales.FuelScale;
+    if (!(knock > 0.5)) return;
+    const bool advanced = in.Build.IgnitionBiasDeg > 0;
+    const double octane = std::ceil(in.Scales.FuelScale * knock + in.Build.FuelOctane);
+    issues.Add(RiskIssue({
+        .Code = "knock-timing",
+        .Critical = knock > 3,
+        .Label = advanced ? Text("点火过于提前，发生爆震") : Text("燃油抗爆值不够，退点火也压不住爆震"),
+        .CurrentValue = "超出爆震极限 " + Js::ToFixed(knock, 1) + "°",
+        .SuggestedTarget = "0°",
+        .EnginePatch = advanced ? Patch("ignitionBiasDeg", 0) : Patch("fuelOctane", octane),
+        .Alternatives = {advanced ? Text("换更高抗爆值的燃油") : Text("降低增压或压缩比"), "提高中冷效率", "提高供油系统强化"},
+    }));
+}
+
+void AddVehicleIssues(const JsonValue& issues, const VehicleTuning& vehicle, double torqueNm, double load) {
+    if (load > 1.6)
+        issues.Add(RiskIssue({
+            .Code = "transmission-load",
+            .Critical = load > 2.4,
+            .Label = "变速箱额定扭矩不足",
+            .CurrentValue = Percent(load),
+            .SuggestedTarget = "不高于 140%",
+            .VehiclePatch = Patch("maxTorqueNm", std::ceil(torqueNm / 1.4)),
+            .Alternatives = {"降低结构扭矩", "提高曲轴、连杆与缸体强化"},
+        }));
+    if (const double efficiency = Js::Num(vehicle.Efficiency()); efficiency > 1)
+        issues.Add(RiskIssue({
+            .Code = "efficiency",
+            .Critical = true,
+            .Label = "传动效率超过能量守恒",
+            .CurrentValue = Js::ToFixed(efficiency, 2),
+            .SuggestedTarget = "1.00",
+            .VehiclePatch = Patch("efficiency", 1),
+        }));
+    if (vehicle.MassKg() < 250)
+        issues.Add(RiskIssue({
+            .Code = "mass",
+            .Label = "车重过低",
+            .CurrentValue = Js::ToFixed(vehicle.MassKg(), 0) + " kg",
+            .SuggestedTarget = "250 kg",
+            .VehiclePatch = Patch("massKg", 250),
+        }));
+}
+
+Text LevelOf(const JsonValue& issues) {
+    Text level = "normal";
+    for (const JsonValue& issue : issues.Items())
+        if (level != "critical") level = issue["level"].String();
+    return level;
+}
+
+}  // namespace
+
+JsonValue RiskIssue(const RiskFinding& issue) {
+    const auto orEmpty = [](const JsonValue& patch) { return patch ? patch : Js::Obj(); };
+    return Js::Obj()
+        .Set("code", issue.Code)
+        .Set("level", issue.Critical ? Text("critical") : Text("high"))
+        .Set("label", issue.Label)
+        .Set("currentValue", issue.CurrentValue)
+        .Set("suggestedTarget", issue.SuggestedTarget)
+        .Set("enginePatch", orEmpty(issue.EnginePatch))
+        .Set("vehiclePatch", orEmpty(issue.VehiclePatch))
+        .Set("reinforcementPatch", Js::Obj())
+        .Set("alternatives", Js::StrArray(issue.Alternatives));
+}
+
+JsonValue TuningModel::EvaluateStartRisk() {
+    if (CurrentInvinciblePackage()) {
+        State.LastRiskAssessment = Js::Obj().Set("level", "normal").Set("issues", Js::Arr()).Set("invincible", true);
+        return State.LastRiskAssessment;
+    }
+    const JsonValue profile = CurrentProfile(), geometry = CurrentGeometry(profile);
+    const EngineBuild& build = CurrentEngineBuild(Js::ToStr(profile["id"]));
+    const VehicleTuning& vehicle = CurrentTransmission();
+    const OutputEstimate estimate(*this);
+    const double redline = estimate.RedlineRpm();
+    const EstimatedOutput output = estimate.At(redline, 1);
+    const ReinforcementScaleSet scales = ReinforcementScales();
+
+    // An openly tuned engine has its own fuel and cooling, every other one those of the controls.
+    const bool open = profile["openTuned"].Truthy();
+    const double octane = open ? build.FuelOctane : JsMath::Or(SelectedNumber("fuelQuality", 95), 95);
+    const double cooling = open ? build.CoolingEfficiency : JsMath::Or(SelectedNumber("cooling", 0), 0) / 100;
+    const double compression = open ? build.CompressionRatio : Js::Num(geometry, "compressionRatio");
+    const double leanExcess = Max(0, (open ? build.Lambda : 0.88) - 0.92);
+    const double boostBar = Max(0, (output.MapKpa - 101.3) / 100);
+    const double strokeM = Js::Num(geometry, "strokeMm") / 1000;
+    const double pistonSpeed = Js::Is(profile, "geometryKind", "rotary") ? 0 : redline * (2 * strokeM) / 60;
+    const double chargeCompression = compression * (1 + boostBar);
+    const ChargeLoad charge = {chargeCompression, octane - 2.15 * chargeCompression - 18 * leanExcess};
+    const double gearboxLoad = output.StructureTorqueNm / Max(1, vehicle.MaxTorqueNm());
+    const RiskInputs in = {profile, build, scales, redline, compression, output.MapKpa, output.StructurePowerPs};
+
+    const JsonValue issues = Js::Arr();
+    const PistonSpeedLimit limit = PistonSpeedLimits(profile);
+    if (const double allowed = scales.PistonLimitScale * limit.High; pistonSpeed > allowed) {
+        const double safeRedline = Max(2, allowed * 60 / (2 * build.StrokeMm / 1000));
+        const double target = Max(build.IdleRpm + 50, std::floor(safeRedline / 50) * 50);
+        const double stroke = allowed * 60 / (2 * redline) * 1000;
+        issues.Add(RiskIssue({
+            .Code = "piston-speed",
+            .Critical = pistonSpeed > scales.PistonLimitScale * limit.Critical,
+            .Label = "平均活塞速度过高",
+            .CurrentValue = Js::ToFixed(pistonSpeed, 1) + " m/s",
+            .SuggestedTarget = Js::NumStr(target) + " RPM",
+            .EnginePatch = Patch("redlineRpm", target),
+            .Alternatives = {"把行程降至 " + Js::ToFixed(stroke, 1) + " mm", "提高活塞与连杆强化"},
+        }));
+    }
+    const double bmep = output.StructureBmepBar, bmepLimit = 24 * scales.PressureLimitScale;
+    if (bmep > bmepLimit)
+        issues.Add(RiskIssue({
+            .Code = "bmep",
+            .Critical = bmep > 32 * scales.PressureLimitScale,
+            .Label = "结构 BMEP 过高",
+            .CurrentValue = Js::ToFixed(bmep, 1) + " bar",
+            .SuggestedTarget = Js::ToFixed(bmepLimit, 1) + " bar",
+            .EnginePatch = Patch("volumetricEfficiency", Max(0.01, bmepLimit / bmep * build.VolumetricEfficiency * 0.98)),
+            .Alternatives = {"降低目标增压或压缩比", "提高缸体与连杆强化"},
+        }));
+    if (AppDieselModel()) {
+        AddDieselRiskIssues(issues, *this, in);
+    } else {
+        AddChargeIssues(issues, in, charge, boostBar, leanExcess, output.EgtC);
+        if (output.KnockDeg) AddKnockIssue(issues, in, *output.KnockDeg);
+    }
+    const double coolingMargin = scales.CoolingScale * cooling;
+    if (coolingMargin < 0.45 && output.StructurePowerPs > 500)
+        issues.Add(RiskIssue({
+            .Code = "cooling",
+            .Critical = coolingMargin < 0.2,
+            .Label = "冷却余量不足",
+            .CurrentValue = Percent(coolingMargin),
+            .SuggestedTarget = "至少 55%",
+            .EnginePatch = Patch("coolingEfficiency", Max(build.CoolingEfficiency, 0.55 / scales.CoolingScale)),
+            .Alternatives = {"降低结构功率", "提高冷却系统强化"},
+        }));
+    if (CurrentInduction(profile)["turbo"].Truthy() && build.TurboCount == 0 && build.BoostBar > 0)
+        issues.Add(RiskIssue({
+            .Code = "turbo-count",
+            .Critical = true,
+            .Label = "目标有增压但增压器数量为零",
+            .CurrentValue = "0 台",
+            .SuggestedTarget = "至少 1 台",
+            .EnginePatch = Patch("turboCount", 1),
+            .Alternatives = {"把目标增压改为 0 bar"},
+        }));
+    AddVehicleIssues(issues, vehicle, output.StructureTorqueNm, gearboxLoad);
+
+    State.LastRiskAssessment = Js::Obj()
+                                   .Set("level", LevelOf(issues))
+                                   .Set("issues", issues)
+                                   .Set("output", output.ToJson())
+                                   .Set("meanPistonSpeed", pistonSpeed)
+                                   .Set("chargeCompression", charge.Compression)
+                                   .Set("fuelMargin", charge.FuelMargin)
+                                   .Set("transmissionLoad", gearboxLoad);
+    return State.LastRiskAssessment;
+}
+
+bool TuningModel::ApplySafeRecommendations(const JsonValue& given) {
+    LastStatus.reset();
+    const JsonValue issues = (given ? given : State.LastRiskAssessment)["issues"];
+    if (!issues.IsArray() || issues.Count() == 0) return false;
+    const JsonValue engine = Js::Obj(), vehicle = Js::Obj(), reinforcement = Js::Obj();
+    for (const JsonValue& issue : issues.Items()) {
+        Js::Assign(engine, issue["enginePatch"]);
+        Js::Assign(vehicle, issue["vehiclePatch"]);
+        Js::Assign(reinforcement, issue["reinforcementPatch"]);
+    }
+    try {
+        // All of it is checked before the first change.
+        if (engine.Count() > 0) ValidateCustomBuild(engine, CurrentEngineBuild(), CurrentReinforcement());
+        VehicleTuning changedVehicle = CurrentTransmission();
+        Js::Assign(changedVehicle.Data, vehicle.DeepClone());
+        if (vehicle.Count() > 0) AssertVehicleTuningStable(changedVehicle);
+        Reinforcement changedReinforcement = CurrentReinforcement();
+        for (const auto& [key, factor] : reinforcement.Properties()) changedReinforcement.Set(key, factor.ToNumber());
+        if (reinforcement.Count() > 0 && !ReinforcementStateIsStable(changedReinforcement, CurrentEngineBuild()))
+            throw TuningError("安全建议中的强化倍率超过稳定计算范围", "RangeError");
+
+        if (engine.Count() > 0) ApplyEngineBuildPatch(engine);
+        CurrentTransmission() = std::move(changedVehicle);
+        CurrentReinforcement() = changedReinforcement;
+    } catch (const TuningError& refusal) {
+        LastStatus = "安全建议未应用：" + std::string(refusal.what());
+        return false;
+    }
+    InvalidateRiskAcknowledgement();
+    const bool safe = Js::Is(EvaluateStartRisk(), "level", "normal");
+    if (safe) StartRequested = true;
+    return safe;
+}
+
+}  // namespace Torvane::Tuning
