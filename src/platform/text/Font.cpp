@@ -1,0 +1,193 @@
+#include "platform/text/Font.h"
+
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <stdexcept>
+
+#include "platform/system/Log.h"
+
+namespace Torvane::Platform {
+
+namespace {
+
+constexpr std::string_view OwnFamily = "Noto Sans CJK SC";
+/// In em. The font gives the dot between words a whole square.
+constexpr float MiddleDotWidth = 0.28f;
+constexpr std::uint16_t Unasked = 0xFFFF;
+
+FT_Library Library() {
+    static const FT_Library library = [] {
+        FT_Library made = nullptr;
+        if (FT_Init_FreeType(&made)) throw std::runtime_error("The font library does not start");
+        return made;
+    }();
+    return library;
+}
+
+std::vector<std::unique_ptr<Font>>& All() {
+    static std::vector<std::unique_ptr<Font>> fonts;
+    return fonts;
+}
+
+std::uint32_t version = 0;
+Font* regular = nullptr;
+Font* semiBold = nullptr;
+
+}  // namespace
+
+struct Font::Face {
+    FT_Face Handle = nullptr;
+    FT_F26Dot6 Size = 0;
+    ~Face() { FT_Done_Face(Handle); }
+};
+
+Font::Font(const std::filesystem::path& file, int face, Text name) : Name(std::move(name)), _face(std::make_unique<Face>()) {
+    if (FT_New_Face(Library(), file.c_str(), face, &_face->Handle) || !FT_IS_SCALABLE(_face->Handle))
+        throw std::runtime_error("Font " + Name.Str() + " cannot be read from " + file.string());
+    const FT_Face handle = _face->Handle;
+    const auto em = static_cast<float>(handle->units_per_EM);
+    _ascent = static_cast<float>(handle->ascender) / em;
+    _descent = static_cast<float>(-handle->descender) / em;
+    _glyphs.assign(0x10000, Unasked);
+    _advances.assign(static_cast<std::size_t>(handle->num_glyphs), -1.0f);
+    _middleDot = GlyphOf(U'·');
+    for (char32_t digit = U'0'; digit <= U'9'; ++digit) _digitWidth = std::max(_digitWidth, Advance(GlyphOf(digit)));
+}
+
+Font::~Font() = default;
+
+Font& Font::Add(const std::filesystem::path& file, int face, Text name) {
+    std::unique_ptr<Font> font(new Font(file, face, std::move(name)));
+    font->_id = static_cast<std::uint16_t>(All().size());
+    ++version;
+    return *All().emplace_back(std::move(font));
+}
+
+Font& Font::Load(const std::filesystem::path& file, std::string_view family) {
+    // A collection holds the same design for several countries.
+    FT_Long count = 1;
+    for (FT_Long i = 0; i < count; ++i) {
+        Face face;
+        if (FT_New_Face(Library(), file.c_str(), i, &face.Handle)) break;
+        count = face.Handle->num_faces;
+        if (face.Handle->family_name && face.Handle->family_name == family) return Add(file, static_cast<int>(i), family);
+    }
+    throw std::runtime_error("Font " + std::string(family) + " is not in " + file.string());
+}
+
+Font* Font::FindInstalled(std::string_view family, std::string_view style) {
+    FcPattern* wanted = FcPatternCreate();
+    const std::string familyText(family), styleText(style);
+    FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(familyText.c_str()));
+    FcPatternAddString(wanted, FC_STYLE, reinterpret_cast<const FcChar8*>(styleText.c_str()));
+    FcObjectSet* read = FcObjectSetBuild(FC_FILE, FC_INDEX, nullptr);
+    // A list holds only what really has these names; a match would offer the next best font instead.
+    FcFontSet* found = FcFontList(nullptr, wanted, read);
+    std::string file;
+    int face = 0;
+    FcChar8* name = nullptr;
+    if (found && found->nfont > 0 && FcPatternGetString(found->fonts[0], FC_FILE, 0, &name) == FcResultMatch) {
+        file = reinterpret_cast<const char*>(name);
+        FcPatternGetInteger(found->fonts[0], FC_INDEX, 0, &face);
+    }
+    if (found) FcFontSetDestroy(found);
+    FcObjectSetDestroy(read);
+    FcPatternDestroy(wanted);
+    if (file.empty()) return nullptr;
+    try {
+        return &Add(file, face, family);
+    } catch (const std::exception& fault) {
+        Log::Warning(fault.what());
+        return nullptr;
+    }
+}
+
+void Font::LoadOwn(const std::filesystem::path& folder) {
+    const auto load = [&](const char* file, const char* style) -> Font* {
+        if (!folder.empty()) {
+            try {
+                return &Load(folder / file, OwnFamily);
+            } catch (const std::exception& fault) {
+                Log::Warning(fault.what());
+            }
+        }
+        if (Font* installed = FindInstalled(OwnFamily, style)) return installed;
+        throw std::runtime_error("The font " + std::string(OwnFamily) + " is neither among the app's files nor installed");
+    };
+    regular = load("NotoSansCJK-Regular.ttc", "Regular");
+    semiBold = load("NotoSansCJK-Bold.ttc", "Bold");
+}
+
+Font& Font::Regular() {
+    if (!regular) LoadOwn({});
+    return *regular;
+}
+
+Font& Font::SemiBold() {
+    if (!semiBold) LoadOwn({});
+    return *semiBold;
+}
+
+void Font::AddFallback(Font& font) {
+    if (&font == this || std::find(_fallbacks.begin(), _fallbacks.end(), &font) != _fallbacks.end()) return;
+    _fallbacks.push_back(&font);
+    ++version;
+}
+
+std::uint32_t Font::Version() { return version; }
+Font& Font::ById(std::uint16_t id) { return *All()[id]; }
+
+std::uint32_t Font::GlyphOf(char32_t character) {
+    if (character >= _glyphs.size()) return FT_Get_Char_Index(_face->Handle, character);
+    std::uint16_t& known = _glyphs[character];
+    if (known == Unasked) known = static_cast<std::uint16_t>(FT_Get_Char_Index(_face->Handle, character));
+    return known;
+}
+
+float Font::Advance(std::uint32_t glyph) {
+    if (glyph >= _advances.size()) return 0;
+    float& known = _advances[glyph];
+    if (known < 0) {
+        const FT_Face face = _face->Handle;
+        known = FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE)
+                    ? 0
+                    : static_cast<float>(face->glyph->metrics.horiAdvance) / static_cast<float>(face->units_per_EM);
+        if (glyph == _middleDot && glyph != 0) known = std::min(known, MiddleDotWidth);
+    }
+    return known;
+}
+
+void Font::Draw(std::uint32_t glyph, float pixels, float shift, GlyphBitmap& into) {
+    into.Width = into.Height = 0;
+    const FT_Face face = _face->Handle;
+    const auto size = static_cast<FT_F26Dot6>(std::lround(pixels * 64));
+    if (_face->Size != size) {
+        if (FT_Set_Char_Size(face, size, size, 72, 72)) return;
+        _face->Size = size;
+    }
+    // Light hinting sharpens the horizontal strokes and leaves the widths alone.
+    if (FT_Load_Glyph(face, glyph, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP)) return;
+    if (glyph == _middleDot && glyph != 0)
+        shift += (Advance(glyph) * pixels - static_cast<float>(face->glyph->linearHoriAdvance) / 65536) / 2;
+    if (shift != 0 && face->glyph->format == FT_GLYPH_FORMAT_OUTLINE)
+        FT_Outline_Translate(&face->glyph->outline, std::lround(shift * 64), 0);
+    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL)) return;
+    const FT_Bitmap& bitmap = face->glyph->bitmap;
+    if (bitmap.pixel_mode != FT_PIXEL_MODE_GRAY) return;
+    into.Width = static_cast<int>(bitmap.width);
+    into.Height = static_cast<int>(bitmap.rows);
+    into.Left = face->glyph->bitmap_left;
+    into.Top = face->glyph->bitmap_top;
+    into.Coverage.resize(static_cast<std::size_t>(bitmap.width) * bitmap.rows);
+    for (unsigned row = 0; row < bitmap.rows; ++row)
+        std::memcpy(into.Coverage.data() + static_cast<std::size_t>(row) * bitmap.width,
+                    bitmap.buffer + static_cast<std::ptrdiff_t>(row) * bitmap.pitch, bitmap.width);
+}
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "base/Text.h"
+
+namespace Torvane::Platform {
+
+/// The coverage of a glyph, 0 to 255, row by row from the top.
+struct GlyphBitmap {
+    int Width = 0, Height = 0;
+    /// From the pen to the upper left corner, in pixels; up is positive.
+    int Left = 0, Top = 0;
+    std::vector<std::uint8_t> Coverage;
+};
+
+/// A face of a font file, and the fonts that stand in for the characters it lacks. A font lives until the end of the
+/// program and belongs to the main thread.
+class Font {
+public:
+    /// The app's own two fonts. Regular text and whatever is bold begin their search for a character here.
+    static Font& Regular();
+    static Font& SemiBold();
+    /// Takes the app's own fonts from this folder. Without it, or where a file is missing, the installed family is used.
+    static void LoadOwn(const std::filesystem::path& folder);
+
+    /// Throws with a readable reason.
+    static Font& Load(const std::filesystem::path& file, std::string_view family);
+    /// Null unless a family of exactly this name is installed in this style.
+    static Font* FindInstalled(std::string_view family, std::string_view style);
+
+    ~Font();
+    Font(const Font&) = delete;
+    Font& operator=(const Font&) = delete;
+
+    Text Name;
+    const std::vector<Font*>& Fallbacks() const { return _fallbacks; }
+    void AddFallback(Font& font);
+    /// Grows with every change of a fallback list or of the app's own fonts: measured texts are then out of date.
+    static std::uint32_t Version();
+
+    std::uint16_t Id() const { return _id; }
+    static Font& ById(std::uint16_t id);
+
+    /// In em, from the baseline.
+    float Ascent() const { return _ascent; }
+    float Descent() const { return _descent; }
+    /// 0 for a character that the font lacks.
+    std::uint32_t GlyphOf(char32_t character);
+    /// In em.
+    float Advance(std::uint32_t glyph);
+    /// Of the widest digit, in em.
+    float DigitWidth() const { return _digitWidth; }
+    /// Pixels is the size of an em, shift the pen's distance from the beginning of its pixel. The bitmap is the caller's
+    /// to reuse.
+    void Draw(std::uint32_t glyph, float pixels, float shift, GlyphBitmap& into);
+
+private:
+    struct Face;
+    Font(const std::filesystem::path& file, int face, Text name);
+    static Font& Add(const std::filesystem::path& file, int face, Text name);
+
+    std::unique_ptr<Face> _face;
+    std::vector<Font*> _fallbacks;
+    std::uint16_t _id = 0;
+    float _ascent = 0, _descent = 0, _digitWidth = 0;
+    std::uint32_t _middleDot = 0;
+    /// Negative where not asked for yet.
+    std::vector<float> _advances;
+    /// Of all characters below 0x10000, for most texts.
+    std::vector<std::uint16_t> _glyphs;
+};
+
+}  // namespace Torvane::Platform
