@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include "physics/values/JsonText.h"
+#include "tuning/TestTune.h"
+
+using namespace Torvane;
+using namespace Torvane::Tuning;
+
+namespace {
+
+JsonValue Parse(std::string_view text) { return Physics::JsonReader::Parse(text, false); }
+
+/// As it comes back from the disk.
+JsonValue Saved(const TuningModel& model) { return Parse(model.CaptureTune("x", 0).ToString()); }
+
+/// A tune in which something of everything was changed.
+TuningModel ChangedTune() {
+    TuningModel model = DefaultTune("rotary");
+    model.ApplyEngineBuildPatch(Parse(R"({"cylinders": 6, "name": "三转子"})"));
+    model.SelectEngine("cummins67");
+    model.ApplyEngineBuildPatch(Parse(R"({"boostBar": 2.1})"));
+    model.CommitReinforcementValue("block", 1.5);
+    model.SelectEngine("catalog-honda-civic-ek9-b16b-1997");
+    model.ApplyEngineBuildPatch(Parse(R"({"boreMm": 81.25})"));
+    model.CommitVehicleValue("forwardGears", 6);
+    model.CommitVehicleValue("brakeForce", 120);
+    model.CommitVehicleValue("upshiftRpm", 8000);
+    model.ApplyComponentMaterial("seal", "dlc");
+    model.ApplyDurabilityMode("short");
+    model.SetControlValue("cooling", "80");
+    model.SetHeaderLayout("race");
+    model.SetTransmissionMode("manual");
+    return model;
+}
+
+}  // namespace
+
+TEST(SavedTune, ComesBackWhole) {
+    const TuningModel changed = ChangedTune();
+    const JsonValue saved = Saved(changed);
+    for (const auto source : {TuningModel::SnapshotSource::Stored, TuningModel::SnapshotSource::SameRun}) {
+        TuningModel model = DefaultTune();
+        ASSERT_TRUE(model.ApplyTuneSnapshot(saved, source));
+        EXPECT_EQ(Saved(model).ToString(), saved.ToString());
+        EXPECT_EQ(model.Configuration()["profile"].ToString(), changed.CurrentProfile().ToString());
+        EXPECT_EQ(model.RequestedChallengeMode, Text("free"));
+        EXPECT_FALSE(model.State.DynoCurve);
+    }
+    EXPECT_FALSE(DefaultTune().ApplyTuneSnapshot(Parse(R"({"values": []})")));
+}
+
+TEST(SavedTune, ADamagedPartSpoilsNoOther) {
+    const JsonValue saved = Saved(ChangedTune()), damaged = saved.DeepClone();
+    const Text civic = "catalog-honda-civic-ek9-b16b-1997";
+    damaged["engineBuildByEngine"]["cummins67"].Set("cylinders", "x");
+    damaged["reinforcementByEngine"]["cummins67"].Remove("block");
+    damaged["vehicleTuningByEngine"][civic.View()].Set("ratios", Js::NumArray({0})).Set("massKg", -1).Set("brakeForce", 200);
+    damaged["inductionModeByEngine"].Set("v8", "steam");
+    damaged["componentMaterialsByEngine"]["v8"].Set("seal", 5);
+    damaged.Set("headerLayout", "none").Set("workspace", 7).Set("acousticSettings", JsonValue::Null);
+
+    TuningModel model = DefaultTune();
+    ASSERT_TRUE(model.ApplyTuneSnapshot(damaged));
+    const JsonValue restored = Saved(model), expected = saved.DeepClone(), factory = Saved(DefaultTune());
+    for (const char* part :
+         {"engineBuildByEngine", "engineBuildDirtyByEngine", "reinforcementByEngine", "engineTuning", "engineGeometry"})
+        expected[part].Set("cummins67", factory[part]["cummins67"]);
+    const JsonValue vehicle = expected["vehicleTuningByEngine"][civic.View()],
+                    own = factory["vehicleTuningByEngine"][civic.View()];
+    vehicle.Set("ratios", own["ratios"]).Set("massKg", own["massKg"]);
+    vehicle.Remove("brakeForce");
+    expected.Set("headerLayout", "stock");
+    EXPECT_EQ(restored.ToString(), expected.ToString());
+}
+
+TEST(SavedTune, OldVersionsAreTakenOver) {
+    const JsonValue old = Parse(R"({"version": 15, "engineType": "f20c", "values": {"redline": 8500, "cooling": 70},
+        "engineTuning": {"f20c": {"idle": 900, "redline": 99999}, "k20a": {"idle": 1000, "redline": 7500}},
+        "engineGeometry": {"k20a": {"bore": 87, "stroke": 86}}})");
+    TuningModel model = DefaultTune();
+    ASSERT_TRUE(model.ApplyTuneSnapshot(old));
+    EXPECT_EQ(model.State.EngineType, "f20c");
+    EXPECT_EQ(model.CurrentEngineBuild().RedlineRpm, 8500);
+    EXPECT_EQ(model.CurrentEngineBuild().IdleRpm, 900);
+    EXPECT_TRUE(model.State.EngineBuildDirtyByEngine.At("f20c"));
+    EXPECT_EQ(model.State.EngineTuning.At("k20a").Redline, 7500);
+    EXPECT_EQ(model.State.EngineGeometry.At("k20a").Bore, 87);
+    EXPECT_FALSE(model.State.EngineBuildDirtyByEngine.At("k20a"));
+
+    EngineBuild build = model.Catalog.FactoryEngineBuilds.At("custom");
+    build.Cylinders = 12;
+    const JsonValue custom = old.DeepClone().Set("engineType", "custom").Set("customEngineBuild", build.ToJson());
+    ASSERT_TRUE(model.ApplyTuneSnapshot(custom));
+    EXPECT_EQ(model.CurrentEngineBuild().Cylinders, 12);
+    EXPECT_EQ(model.CurrentEngineBuild().RedlineRpm, build.RedlineRpm);
+    EXPECT_EQ(model.Range("cooling")->Number(), 70);
+}
+
+TEST(SavedTune, CorrectedStockValuesFollowWhereTheUserChangedNothing) {
+    // The file's rotary stroke of 80 mm was corrected since.
+    const double corrected = DeliveredCatalog().FactoryEngineBuilds.At("rotary").StrokeMm;
+    const auto strokeAfter = [](bool edited, TuningModel::SnapshotSource source) {
+        TuningModel model = DefaultTune("rotary");
+        JsonValue saved = Saved(model);
+        saved["engineBuildByEngine"]["rotary"].Set("strokeMm", 80);
+        saved["engineBuildDirtyByEngine"].Set("rotary", edited);
+        model.ApplyTuneSnapshot(saved, source);
+        return model.CurrentEngineBuild().StrokeMm;
+    };
+    EXPECT_EQ(strokeAfter(false, TuningModel::SnapshotSource::Stored), corrected);
+    EXPECT_EQ(strokeAfter(true, TuningModel::SnapshotSource::Stored), corrected);
+    EXPECT_EQ(strokeAfter(true, TuningModel::SnapshotSource::SameRun), 80);
+}
