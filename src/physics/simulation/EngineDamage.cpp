@@ -111,13 +111,15 @@ JsonValue DamageState::ToJson() const {
 
 DamageState DamageState::FromJson(const JsonValue& v) {
     DamageState state = ReadMembers<DamageState>(v);
-    const JsonValue components = v.Get("components");
-    for (const Text& key : PartKeys) {
-        const JsonValue part = components.Get(key);
-        // A part that was not stored is as worn as the engine.
-        const double wear = Clamp(Or(state.Wear, 0), 0, 1);
-        state.Component(key) = part.IsObject() ? ComponentWear::FromJson(part) : ComponentWear{wear, wear};
-    }
+    // A part that was not stored is as worn as the engine.
+    const double wear = Clamp(Or(state.Wear, 0), 0, 1);
+    const auto read = [&](std::string_view part) {
+        const JsonValue stored = v.Get("components").Get(part);
+        return stored.IsObject() ? ComponentWear::FromJson(stored) : ComponentWear{wear, wear};
+    };
+    state.Piston = read("piston");
+    state.Seal = read("seal");
+    state.Bearing = read("bearing");
     return state;
 }
 

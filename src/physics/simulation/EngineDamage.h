@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "physics/simulation/DamageTexts.h"
@@ -61,7 +60,6 @@ public:
     const Text& PendingHighLoadTargetText() const { return _highLoadTarget; }
     static Text FormatHighLoadEvent(double seconds, const Text& target);
 
-    static constexpr std::array<Text, 3> PartKeys = {"piston", "seal", "bearing"};
     /// "piston", "seal", and "bearing" for every other key.
     ComponentWear& Component(std::string_view key);
     /// Of equally worn ones the seal.

@@ -54,11 +54,11 @@ Simulation::Simulation(const JsonValue& config, const JsonValue& controls, const
 }
 
 void Simulation::applyFaultChallenge() {
-    static constexpr std::pair<Text, Fault> Faults[] = {{"turbo-leak", Fault::TurboLeak},
-                                                        {"intake-block", Fault::IntakeBlock},
-                                                        {"misfire", Fault::Misfire},
-                                                        {"fuel-starve", Fault::FuelStarve},
-                                                        {"clutch-slip", Fault::ClutchSlip}};
+    static constexpr std::pair<std::string_view, Fault> Faults[] = {{"turbo-leak", Fault::TurboLeak},
+                                                                    {"intake-block", Fault::IntakeBlock},
+                                                                    {"misfire", Fault::Misfire},
+                                                                    {"fuel-starve", Fault::FuelStarve},
+                                                                    {"clutch-slip", Fault::ClutchSlip}};
     const JsonValue challenge = _config.Source.Get("faultChallenge");
     _faultChallenge = challenge.Truthy() ? challenge.DeepClone() : Js::Obj().Set("active", false).Set("fault", JsonValue::Null);
     const std::optional<Text> fault = Js::Str(_faultChallenge.Get("fault"));

@@ -212,8 +212,8 @@ double TransmissionConfig::RatioAt(double index) const {
 }
 
 void SimulationConfig::Validate(const JsonValue& config) {
-    for (const Text& key : RequiredConfig)
-        if (!config.Get(key).Truthy()) throw std::invalid_argument("Missing simulation config: " + key.Str());
+    for (const std::string_view key : RequiredConfig)
+        if (!config.Get(key).Truthy()) throw std::invalid_argument("Missing simulation config: " + std::string(key));
     const auto isFilledArray = [](const JsonValue& v) { return v.IsArray() && v.Count() > 0; };
     const JsonValue profile = config.Get("profile");
     if (!profile.Get("id").Truthy() || !isFilledArray(profile.Get("firing")))

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <array>
 #include <map>
 #include <memory>
 #include <optional>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -238,20 +238,20 @@ struct SimulationConfig {
     Text RiskLevel;
     AppBehaviorConfig AppBehavior;
 
-    static constexpr std::array<Text, 14> RequiredConfig = {"profile",
-                                                            "engineBuild",
-                                                            "factoryEngineBuild",
-                                                            "geometry",
-                                                            "induction",
-                                                            "transmission",
-                                                            "driveline",
-                                                            "road",
-                                                            "header",
-                                                            "exhaust",
-                                                            "reinforcement",
-                                                            "componentMaterials",
-                                                            "componentMaterialProfiles",
-                                                            "durabilityMode"};
+    static constexpr std::string_view RequiredConfig[] = {"profile",
+                                                          "engineBuild",
+                                                          "factoryEngineBuild",
+                                                          "geometry",
+                                                          "induction",
+                                                          "transmission",
+                                                          "driveline",
+                                                          "road",
+                                                          "header",
+                                                          "exhaust",
+                                                          "reinforcement",
+                                                          "componentMaterials",
+                                                          "componentMaterialProfiles",
+                                                          "durabilityMode"};
     /// Refuses a document without what the simulation cannot run without.
     static void Validate(const JsonValue& config);
     /// Of a document that was validated; refers to it.
