@@ -10,6 +10,8 @@ using ClassId = std::uint32_t;
 
 ClassId ClassIdOf(std::string_view name);
 std::string_view ClassNameOf(ClassId id);
+/// One of 64 bits: sets of classes without a common bit have no common class.
+constexpr std::uint64_t ClassBit(ClassId id) { return std::uint64_t{1} << (id * 0x9E3779B9u >> 26); }
 
 /// Calls the function with each name of a list separated by spaces.
 template <class F>

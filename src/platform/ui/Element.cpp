@@ -20,7 +20,7 @@ void Element::Private::MarkLayout(Element& element) {
         Private& p = *marked->_private;
         const bool known = p.LayoutDirty && marked != &element;
         p.LayoutDirty = true;
-        p.MeasureCount = 0;
+        p.MeasureCount = p.NextMeasure = 0;
         if (known || !p.Displayed()) break;
     }
 }
@@ -113,7 +113,7 @@ void Element::SetPanel(Platform::Panel* panel, std::vector<std::shared_ptr<Eleme
     _panel = panel;
     _private->Styled = _private->Shown = false;
     _private->LayoutDirty = true;
-    _private->MeasureCount = 0;
+    _private->MeasureCount = _private->NextMeasure = 0;
     _private->Paint |= PaintChange::Content | PaintChange::Place | PaintChange::Children | PaintChange::Below;
     if (_private->Listens(panel ? EventType::Attached : EventType::Detached)) told.push_back(shared_from_this());
     for (const auto& child : _children) child->SetPanel(panel, told);

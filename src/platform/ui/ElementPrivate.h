@@ -35,6 +35,8 @@ struct Element::Private {
     std::vector<std::shared_ptr<EventListener>> Listeners;
     std::function<void(Painter&)> Painter;
     ComputedStyle Style;
+    /// Bits of the classes of all ancestors, as far as the style sheet asks for them.
+    std::uint64_t ClassesAbove = 0;
 
     /// Bits of StyleState: hover and focus.
     std::uint8_t States = 0;

@@ -71,26 +71,26 @@ void Panel::TextComposition(std::string_view text, int cursor) {
     if (TextField* field = Focused()) field->Compose(text, cursor);
 }
 
-namespace {
+Element* Panel::Pick(Point position) const {
+    _private->Styles.Resolve();
+    return PickIn(*_root, position);
+}
 
-/// Under the same rules as painting: later siblings lie above earlier ones, and clipped parts are not there.
-Element* PickIn(Element& element, Point local) {
-    const ComputedStyle& style = element.Style();
+Element* Panel::PickIn(Element& element, Point local) {
+    const ComputedStyle& style = element._private->Style;
     if (style.Display == Display::None) return nullptr;
     const bool inside = element.ContainsLocal(local);
     if (style.ClipsChildren && !inside) return nullptr;
-    for (auto child = element.Children().rbegin(); child != element.Children().rend(); ++child) {
-        const Transform transform = (*child)->ToParent();
+    for (auto child = element._children.rbegin(); child != element._children.rend(); ++child) {
+        const Transform place = (*child)->ToParent();
+        const bool moved = place.A == 1 && place.D == 1 && place.B == 0 && place.C == 0;
         // What is scaled to nothing cannot be hit.
-        if (transform.A * transform.D == transform.B * transform.C) continue;
-        if (Element* found = PickIn(**child, transform.Inverse().Apply(local))) return found;
+        if (!moved && place.A * place.D == place.B * place.C) continue;
+        const Point inChild = moved ? local - Point{place.X, place.Y} : place.Inverse().Apply(local);
+        if (Element* found = PickIn(**child, inChild)) return found;
     }
     return inside && element.Pickable && style.Visible ? &element : nullptr;
 }
-
-}  // namespace
-
-Element* Panel::Pick(Point position) const { return PickIn(*_root, position); }
 
 TextField* Panel::Focused() const { return _private->Events.Focused(); }
 Rect Panel::CaretRect() const { return Focused() ? Focused()->CaretRect() : Rect{}; }

@@ -67,6 +67,8 @@ private:
     class Styles;
     class Layout;
     class Events;
+    static Element* PickIn(Element& element, Point local);
+
     std::shared_ptr<Element> _root;
     std::unique_ptr<Private> _private;
 };

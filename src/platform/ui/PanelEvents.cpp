@@ -146,7 +146,9 @@ void Panel::Events::Move(int id, PointerKind kind, Point position) {
             view->BeginDrag(id, position.Y);
         }
     }
-    Element* target = TargetOf(id, position);
+    // The element under the mouse is known by now.
+    const bool free = kind == PointerKind::Mouse && !(pointer && pointer->Holder);
+    Element* target = free ? _hovered.get() : TargetOf(id, position);
     if (!target) return;
     UiEvent event{.Type = EventType::PointerMove, .PointerId = id, .Kind = kind, .Position = position};
     Send(event, *target);

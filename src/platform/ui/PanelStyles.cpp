@@ -47,7 +47,12 @@ void Panel::Styles::ResolveOwn(Element& element) {
     p.StyleDirty = p.StyleTreeDirty = false;
 
     ComputedStyle fresh;
-    if (element._parent) static_cast<TextStyle&>(fresh) = element._parent->_private->Style;
+    if (element._parent) {
+        const Element::Private& parent = *element._parent->_private;
+        static_cast<TextStyle&>(fresh) = parent.Style;
+        p.ClassesAbove = parent.ClassesAbove;
+        for (const ClassId id : parent.Classes) p.ClassesAbove |= ClassBit(id);
+    }
     if (styles) styles->ApplyRules(element, fresh);
     for (const auto& [property, value] : p.Inline) LonghandOf(property).Apply(fresh, {{value.Value}, value.In});
     if (p.AlwaysClips) fresh.ClipsChildren = true;
@@ -109,10 +114,11 @@ bool Panel::Styles::MatchesFrom(const Rules::Rule& rule, std::size_t index, cons
 void Panel::Styles::ApplyRules(const Element& element, ComputedStyle& style) {
     if (!Sheet) return;
     const Rules& rules = *Sheet->Parsed;
+    const std::uint64_t above = element._private->ClassesAbove;
     _found.clear();
     const auto collect = [&](const std::vector<std::uint32_t>& candidates) {
         for (const std::uint32_t index : candidates)
-            if (MatchesFrom(rules.All[index], 0, element)) _found.push_back(index);
+            if ((rules.All[index].Above & ~above) == 0 && MatchesFrom(rules.All[index], 0, element)) _found.push_back(index);
     };
     for (const ClassId id : element._private->Classes)
         if (id < rules.ByClass.size()) collect(rules.ByClass[id]);

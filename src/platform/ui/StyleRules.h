@@ -78,6 +78,8 @@ struct StyleSheet::Rules {
     struct Rule {
         /// From the styled element outwards.
         std::vector<Compound> Path;
+        /// Bits of the classes that its ancestors must have.
+        std::uint64_t Above = 0;
         std::uint32_t Weight = 0;
         std::uint32_t FirstDeclaration = 0, DeclarationCount = 0;
     };

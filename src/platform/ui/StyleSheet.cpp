@@ -180,6 +180,7 @@ private:
             for (const ClassId id : compound.Classes) {
                 if (id >= _rules.Uses.size()) _rules.Uses.resize(id + 1);
                 (i == 0 ? _rules.Uses[id].Own : _rules.Uses[id].Below) |= bits;
+                if (i > 0) rule.Above |= ClassBit(id);
             }
             if (compound.Classes.empty()) (i == 0 ? _rules.ClasslessUse.Own : _rules.ClasslessUse.Below) |= bits;
             if (compound.States & (StyleState::FirstChild | StyleState::LastChild)) _rules.UsesOrder = true;

@@ -173,14 +173,15 @@ Color ParseColor(std::string_view word) {
     if (word == "white") return {1, 1, 1, 1};
     if (word == "black") return {0, 0, 0, 1};
     if (word.starts_with('#')) {
-        const std::string_view digits = word.substr(1);
+        std::string digits(word.substr(1));
+        // Short forms double each digit.
+        if (digits.size() == 3 || digits.size() == 4)
+            for (std::size_t i = 0; i < digits.size(); i += 2) digits.insert(i, 1, digits[i]);
+        if (digits.size() == 6) digits += "ff";
         std::uint32_t value = 0;
         const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-        if (error == std::errc() && end == digits.data() + digits.size()) {
-            if (digits.size() == 3) return Color::Hex((value >> 8) * 0x110000 + (value >> 4 & 15) * 0x1100 + (value & 15) * 0x11);
-            if (digits.size() == 6) return Color::Hex(value);
-            if (digits.size() == 8) return Color::Hex(value >> 8, static_cast<float>(value & 255) / 255);
-        }
+        if (digits.size() == 8 && error == std::errc() && end == digits.data() + digits.size())
+            return Color::Hex(value >> 8, static_cast<float>(value & 255) / 255);
     }
     std::string_view inside;
     if (ReadCall(word, "rgb", inside) || ReadCall(word, "rgba", inside)) {
