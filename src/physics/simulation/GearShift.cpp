@@ -64,7 +64,7 @@ void Simulation::shift(double delta) {
     const double redline = operatingRedline();
     const double oldTotal = Or(transmission.RatioAt(gear), 0) * transmission.FinalDrive;
     const double nextTotal = Or(transmission.RatioAt(next), 0) * transmission.FinalDrive;
-    const Text direction = next == 0 ? "neutral" : gear == 0 ? "engage" : next > gear ? "up" : "down";
+    const Text direction = next == 0 ? Text("neutral") : gear == 0 ? Text("engage") : next > gear ? Text("up") : Text("down");
     const double fromRpm = _rpm;
 
     if (currentTransmissionDamage().Failed) {
@@ -165,10 +165,7 @@ void Simulation::playShiftJolt(const Text& direction) {
     const double cut = !clutchShift ? 0.42 : direction != "down" ? 1 : Blips(_config.Profile.Character) ? 0.38 : 0.7;
     _shiftTorqueCut = Max(_shiftTorqueCut, cut);
     _shiftJolt = Max(_shiftJolt, clutchShift ? 1 : 0.45);
-    SimEvent event;
-    event.Type = SimEventType::ShiftJolt;
-    event.Direction = SimEvent::ParseDirection(direction);
-    emit(event);
+    emit({.Type = SimEventType::ShiftJolt, .Direction = SimEvent::ParseDirection(direction)});
 }
 
 }  // namespace Torvane::Physics
