@@ -87,25 +87,8 @@ struct DrivelineResult {
     double RpmTarget = 0;  ///< rpm
     double Lock = 0;       ///< how firmly the wheels hold the engine, 0..1
     bool Engaged = false;
-    double GearIndex = 0;
-    double EngineBrakeForce = 0;  ///< N
-    double EngineBrakeLoad = 0;   ///< 0..1
-    double Overrun = 0;           ///< 0..1
-    double MechanicalLoad = 0;    ///< 0..1
-    double RoadLoad = 0;
-    double RoadNoise = 0;  ///< 0..1
-};
-
-/// What twist and lash of the driveline do in a step.
-struct ComplianceResult {
-    double RpmKick = 0;  ///< rpm
-    double ForceScale = 1;
-    double TorsionRpm = 0;                  ///< rpm
-    double MechanicalLoad = 0;              ///< 0..1
-    double ReactionTorqueNm = 0;            ///< N·m
-    double StructuralReactionTorqueNm = 0;  ///< N·m
-    double DamageMechanicalLoad = 0;        ///< 0..1
-    double ClutchLoad = 0;                  ///< 0..1
+    double EngineBrakeLoad = 0;  ///< 0..1
+    double MechanicalLoad = 0;   ///< 0..1
 };
 
 }  // namespace Torvane::Physics

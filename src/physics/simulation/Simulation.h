@@ -306,8 +306,18 @@ private:
     double rpmAtVehicleSpeed(double speedKph, double gearIndex) const;
     void resetDrivetrain(double speedKph);
     DrivelineResult updateDrivetrain(double dt, double freeTarget, double idle, double redline, double throttleArea);
-    ComplianceResult updateDrivelineCompliance(double dt, double engineTorque, double damageTorque, double pumpTorque,
-                                               double shaftRpm, double lock, double overrun, bool shift);
+    struct ClutchTorque {
+        double EngineNm;     ///< N·m
+        double StructureNm;  ///< what the parts have to carry, N·m
+        double Efficiency;   ///< from the clutch to the wheels, 0..1
+    };
+    ClutchTorque clutchTorque(double throttle, bool engaged);
+    void updateDrivelineCompliance(double dt, const ClutchTorque& torque, double pumpNm, double shaftRpm, double lock,
+                                   double overrun);
+    void tellDriftModel(double askN, double topWheelMs);
+    double electronicLimitKph() const;
+    /// The engine speed that the free engine and the wheels agree on, rpm.
+    double coupledTargetRpm(double freeTarget, double wheelRpm, double lock, double idle, double redline, double throttle) const;
     double clutchTarget(double idle, double throttle, double speedKph) const;
     void moveClutch(double dt, double target, double throttle);
     /// Nothing turns or pulls in neutral.
