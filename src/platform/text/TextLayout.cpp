@@ -112,7 +112,10 @@ private:
             width += c.Advance;
             // Spaces may hang out at the end of a line.
             if (width <= maxWidth || i == start || IsSpace(c.Code)) continue;
-            if (candidate == start) candidate = i;
+            if (candidate == start) {
+                if (maxWidth <= 0) continue;
+                candidate = i;
+            }
             AddLine(start, candidate, _characters[candidate].Byte, true);
             i = start = candidate;
             width = _characters[start].Advance;

@@ -50,6 +50,7 @@ struct TextLayout {
 
 /// Breaks and measures a text; a repeated question is answered from a cache. Lines break at line feeds and, within
 /// maxWidth (infinite: never), between words and between Chinese characters, but never before closing punctuation.
+/// A word wider than the line is broken, too, unless maxWidth is 0: then the width becomes that of the widest word.
 /// The result stays valid until the next frame's first call.
 const TextLayout& LayOutText(std::string_view text, const TextFormat& format, float maxWidth, bool ellipsis = false);
 

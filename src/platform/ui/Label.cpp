@@ -34,7 +34,7 @@ ContentSize Label::MeasureContent(float maxWidth) const {
     const ComputedStyle& style = _private->Style;
     const float scale = _panel->_private->Scale;
     // A width that was rounded down to a pixel still holds the text that it was made for.
-    const float room = style.WrapText ? maxWidth + 1 / scale : std::numeric_limits<float>::infinity();
+    const float room = !style.WrapText ? std::numeric_limits<float>::infinity() : maxWidth > 0 ? maxWidth + 1 / scale : 0;
     const TextLayout& layout = _panel->_private->LayOutText(_text, FormatOf(style, scale), room, false);
     const float width = std::ceil(layout.Width * scale - 0.01f) / scale;
     return {style.Ellipsis ? std::min(width, maxWidth) : width, layout.Height, layout.Ascent};

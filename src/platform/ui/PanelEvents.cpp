@@ -42,12 +42,17 @@ void Panel::Events::Call(UiEvent& event, Element& element, EventPhase phase) {
         if (listener->Type != event.Type || listener->Phase != phase || !listener->Alive) continue;
         if (!located) event.LocalPosition = element.ToLocal(event.Position);
         located = true;
+        const auto failed = [&](std::string_view reason) {
+            std::string name = element.Name.Str();
+            if (name.empty() && !p.Classes.empty()) name = ClassNameOf(p.Classes.front());
+            Log::Error("Interface: a handler of \"" + name + "\" failed: " + std::string(reason));
+        };
         try {
             listener->Call(event);
         } catch (const std::exception& error) {
-            std::string name = element.Name.Str();
-            if (name.empty() && !p.Classes.empty()) name = ClassNameOf(p.Classes.front());
-            Log::Error("Interface: a handler of \"" + name + "\" failed: " + error.what());
+            failed(error.what());
+        } catch (...) {
+            failed("unknown reason");
         }
     }
     if (--p.Calling == 0) std::erase_if(p.Listeners, [](const auto& listener) { return !listener->Alive; });

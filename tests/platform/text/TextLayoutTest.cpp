@@ -43,6 +43,9 @@ TEST(TextLayout, BreaksLinesWhereChineseAndLatinTextMay) {
     EXPECT_EQ(Lines("1234567890", 30), (Strings{"12345", "67890"}));
     // Too narrow for anything: a character a line.
     EXPECT_EQ(LayOutText("燃油", {.Size = 10}, 3).Lines.size(), 2u);
+    // No width at all asks how wide the widest word is.
+    const float word = LayOutText("engine", {.Size = 10}, Endless).Width;
+    EXPECT_EQ(LayOutText("an engine 转速", {.Size = 10}, 0).Width, word);
 }
 
 TEST(TextLayout, CutsALongLineWithDots) {

@@ -1,20 +1,5 @@
-#include <cstdlib>
-#include <new>
-
+#include "Allocations.h"
 #include "UiFixture.h"
-
-namespace {
-std::size_t allocations = 0;
-}
-
-// Counts what the whole program asks for.
-void* operator new(std::size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace Torvane::Platform {
 namespace {
@@ -102,9 +87,9 @@ TEST_F(SteadyState, AllocatesNothing) {
         Panel.Update(0.016f);
     };
     for (int i = 0; i < 300; ++i) frame(i);
-    const std::size_t before = allocations;
+    const std::size_t before = Allocations();
     for (int i = 300; i < 900; ++i) frame(i);
-    EXPECT_EQ(allocations, before);
+    EXPECT_EQ(Allocations(), before);
 }
 
 }  // namespace
