@@ -1,0 +1,29 @@
+# What the programs read while they run is gathered in the build's folder data, beside them: the files of data/, the
+# fonts, and whatever else a target adds to it. The target `data` brings it up to date.
+set(TORVANE_DATA ${PROJECT_BINARY_DIR}/data)
+add_custom_target(data)
+
+# torvane_data(NAME FILES source target source target ...): copies files into the delivered data.
+function(torvane_data name)
+  cmake_parse_arguments(ARG "" "" "FILES" ${ARGN})
+  set(made)
+  while(ARG_FILES)
+    list(POP_FRONT ARG_FILES source target)
+    add_custom_command(OUTPUT ${TORVANE_DATA}/${target} DEPENDS ${source} VERBATIM
+      COMMAND ${CMAKE_COMMAND} -E copy ${source} ${TORVANE_DATA}/${target})
+    list(APPEND made ${TORVANE_DATA}/${target})
+  endwhile()
+  add_custom_target(${name} DEPENDS ${made})
+  add_dependencies(data ${name})
+endfunction()
+
+file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/data ${PROJECT_SOURCE_DIR}/data/*)
+list(TRANSFORM files REPLACE "(.+)" "${PROJECT_SOURCE_DIR}/data/\\1;\\1")
+torvane_data(data_files FILES ${files})
+
+find_file(TORVANE_FONT NotoSansCJK-Regular.ttc PATHS /usr/share/fonts PATH_SUFFIXES opentype/noto noto-cjk REQUIRED)
+get_filename_component(fonts ${TORVANE_FONT} DIRECTORY)
+torvane_data(data_fonts FILES
+  ${fonts}/NotoSansCJK-Regular.ttc font/NotoSansCJK-Regular.ttc
+  ${fonts}/NotoSansCJK-Bold.ttc font/NotoSansCJK-Bold.ttc
+  /usr/share/doc/fonts-noto-cjk/copyright font/LICENSE.txt)

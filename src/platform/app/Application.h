@@ -1,0 +1,125 @@
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/app/Component.h"
+#include "platform/app/Screen.h"
+
+namespace Torvane::Platform {
+
+class AudioOutput;
+class Graphics;
+class Panel;
+class Window;
+
+struct ApplicationOptions {
+    Text Title = "Torvane";
+    /// Of the window, in points.
+    int Width = 1440, Height = 900;
+    /// Pixels per point; 0 leaves it to the device.
+    float Scale = 0;
+    /// As if there were a touch screen and no mouse.
+    bool Touch = false;
+    /// By notches and the like, in pixels.
+    Insets Covered;
+    /// Neither window nor sound device: the owner calls the frames, and sound is computed along with them.
+    bool Driven = false;
+
+    /// Reads "--size 411x914", "--scale 2.6", "--touch" and "--covered LEFT,TOP,RIGHT,BOTTOM"; leaves other arguments to
+    /// others. Throws when a value makes no sense.
+    static ApplicationOptions Read(std::span<const std::string> arguments);
+};
+
+/// Window, OpenGL context, interface, sound output and the components that make the app.
+class Application {
+public:
+    /// Throws with a readable reason where the app can't run at all.
+    explicit Application(const ApplicationOptions& options);
+    ~Application();
+    /// Null without one.
+    static Application* Current();
+
+    /// Before the start it is created together with the others, later at once.
+    template <std::derived_from<Component> T, class... Args>
+    T& Add(Args&&... args) {
+        auto made = std::make_unique<T>(std::forward<Args>(args)...);
+        T& component = *made;
+        Add(std::move(made));
+        return component;
+    }
+    /// The first component of this type; null without one.
+    template <class T>
+    T* Find() const {
+        for (const auto& component : _components)
+            if (T* found = dynamic_cast<T*>(component.get())) return found;
+        return nullptr;
+    }
+    /// Calls back before the updates of a frame. A failure counts as the component's.
+    void After(double seconds, Component& component, std::function<void()> callback);
+
+    Platform::Panel& GetPanel() const { return *_panel; }
+    AudioOutput& GetAudio() const { return *_audio; }
+
+    /// Of the frames so far, in seconds; stands still while the app rests.
+    double Time() const { return _time; }
+    /// Frames a second; 0 is as many as the screen shows.
+    int TargetFrameRate = 0;
+    /// Otherwise the app rests while its window doesn't have the focus.
+    bool RunsInBackground = false;
+
+    /// Starts the components, shows frames until the app is to end, and ends it.
+    void Run();
+    /// Ends the app after this frame.
+    void Quit() { _quitting = true; }
+
+    // The parts of Run, for an owner with a clock of its own
+    void Start();
+    void Frame(float seconds);
+    void Finish();
+    void SetFocused(bool focused);
+    void SetPaused(bool paused);
+    // Driven applications only
+    /// In pixels.
+    void Resize(int width, int height);
+    /// The last frame as RGBA, the upper row first.
+    std::vector<std::uint8_t> Picture() const;
+
+private:
+    struct Delayed {
+        double Time;
+        Component* Owner;
+        std::function<void()> Call;
+    };
+
+    void Add(std::unique_ptr<Component> component);
+    void Create(Component& component);
+    void StartComponents();
+    /// False when there is no frame to be made.
+    bool HandleWindow();
+    void CallDelayed();
+    void Draw(float seconds);
+    bool IsResting() const { return _paused || (!_focused && !RunsInBackground); }
+
+    std::unique_ptr<Window> _window;
+    std::unique_ptr<AudioOutput> _audio;
+    std::unique_ptr<Graphics> _graphics;
+    std::unique_ptr<Platform::Panel> _panel;
+    std::vector<std::unique_ptr<Component>> _components;
+    std::vector<Delayed> _delayed;
+    std::string _lastFault;
+    const bool _driven;
+    double _time = 0;
+    bool _created = false, _quitting = false, _finished = false;
+    /// Assumed at first: a screen without a window manager never tells.
+    bool _focused = true;
+    bool _paused = false;
+};
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,249 @@
+#include "platform/app/Window.h"
+
+#include <GLES3/gl3.h>
+#include <SDL.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <stdexcept>
+#include <thread>
+
+#include "platform/app/Application.h"
+#include "platform/app/Keys.h"
+#include "platform/input/Input.h"
+#include "platform/system/Log.h"
+#include "platform/system/SystemInfo.h"
+
+namespace Torvane::Platform {
+
+namespace {
+
+constexpr float DesktopDpi = 96;
+
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+void InitVideo(bool driven) {
+    SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    // Fingers are fingers and the mouse is the mouse: nothing may press a button twice.
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    if (!driven && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return;
+    if (!driven) Log::Warning("Application: no display (" + std::string(SDL_GetError()) + "), running without a window");
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error("Torvane can't draw here: " + std::string(SDL_GetError()));
+}
+
+/// The size of a monitor says little about how large people want things on it, so desktops are scaled in whole steps.
+float DesktopScale() {
+    float dpi = 0;
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    if (driver != "x11" || SDL_GetDisplayDPI(0, &dpi, nullptr, nullptr) != 0) return 1;
+    return std::max(1.0f, std::floor(dpi / 110));
+}
+
+int ButtonOf(std::uint8_t button) { return button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : button - 1; }
+
+}  // namespace
+
+Window::Window(const ApplicationOptions& options) : _driven(options.Driven) {
+    InitVideo(_driven);
+    try {
+        Open(options);
+    } catch (...) {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        throw;
+    }
+}
+
+Window::~Window() {
+    SDL_GL_DeleteContext(_context);
+    SDL_DestroyWindow(_window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+void Window::Open(const ApplicationOptions& options) {
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    const float scale = options.Scale > 0 ? options.Scale : DesktopScale();
+    const int width = static_cast<int>(std::lround(static_cast<float>(options.Width) * scale));
+    const int height = static_cast<int>(std::lround(static_cast<float>(options.Height) * scale));
+    SDL_Rect usable{0, 0, width, height};
+    if (!_driven) SDL_GetDisplayUsableBounds(0, &usable);
+    _window = SDL_CreateWindow(options.Title.Data(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, std::min(width, usable.w),
+                               std::min(height, usable.h), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (_window) _context = SDL_GL_CreateContext(_window);
+    if (!_context) {
+        const std::string reason = SDL_GetError();
+        if (_window) SDL_DestroyWindow(_window);
+        throw std::runtime_error("Torvane needs OpenGL ES 3.0, which this device doesn't offer: " + reason);
+    }
+    SDL_SetWindowMinimumSize(_window, 320, 320);
+    SDL_GL_SetSwapInterval(1);
+    // Some systems begin with it, and an input method would then take the driving keys.
+    SDL_StopTextInput();
+
+    SystemInfo& system = SystemInfo::Current();
+    system.HasTouch = options.Touch || SDL_GetNumTouchDevices() > 0;
+    system.HasMouse = !options.Touch && !system.IsMobile();
+    system.GraphicsDevice = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    Screen& screen = Screen::Current();
+    screen = {.Covered = options.Covered, .ForcedScale = options.Scale};
+    if (_driven)
+        Resize(width, height);
+    else
+        ReadSize();
+}
+
+void Window::ReadSize() {
+    Screen& screen = Screen::Current();
+    int width = 0, height = 0;
+    SDL_GetWindowSize(_window, &width, &height);
+    SDL_GL_GetDrawableSize(_window, &screen.Width, &screen.Height);
+    _pixelRatio = width > 0 ? static_cast<float>(screen.Width) / static_cast<float>(width) : 1;
+    if (!SystemInfo::Current().IsMobile())
+        screen.Dpi = DesktopDpi * _pixelRatio * DesktopScale();
+    else if (SDL_GetDisplayDPI(0, &screen.Dpi, nullptr, nullptr) != 0)
+        screen.Dpi = 0;
+}
+
+Window::News Window::Poll() {
+    News news;
+    for (SDL_Event event; SDL_PollEvent(&event);) Report(event, news);
+    const SDL_DisplayOrientation held = SDL_GetDisplayOrientation(0);
+    Screen::Current().IsHeldUpright = held == SDL_ORIENTATION_PORTRAIT;
+    return news;
+}
+
+void Window::Wait() { SDL_WaitEventTimeout(nullptr, 250); }
+
+void Window::Report(const SDL_Event& event, News& news) {
+    Input& input = Input::Current();
+    const auto finger = [&] {
+        const Screen& screen = Screen::Current();
+        return Point{event.tfinger.x * static_cast<float>(screen.Width), event.tfinger.y * static_cast<float>(screen.Height)};
+    };
+    const auto mouse = [&](int x, int y) { return InPixels(static_cast<float>(x), static_cast<float>(y)); };
+    switch (event.type) {
+        case SDL_QUIT:
+        case SDL_APP_TERMINATING: news.Quit = true; break;
+        case SDL_APP_WILLENTERBACKGROUND: news.Paused = true; break;
+        case SDL_APP_DIDENTERFOREGROUND: news.Paused = false; break;
+        case SDL_WINDOWEVENT:
+            switch (event.window.event) {
+                case SDL_WINDOWEVENT_SIZE_CHANGED: ReadSize(); [[fallthrough]];
+                case SDL_WINDOWEVENT_EXPOSED: news.Exposed = true; break;
+                case SDL_WINDOWEVENT_FOCUS_GAINED: news.Focused = true; break;
+                case SDL_WINDOWEVENT_FOCUS_LOST: news.Focused = false; break;
+                // Nothing stays lit under a mouse that has gone.
+                case SDL_WINDOWEVENT_LEAVE: input.MouseMove({-1, -1}); break;
+                default: break;
+            }
+            break;
+        case SDL_KEYDOWN:
+            input.KeyDown(KeyOf(event.key.keysym), (event.key.keysym.mod & KMOD_SHIFT) != 0,
+                          (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI)) != 0);
+            break;
+        case SDL_KEYUP: input.KeyUp(KeyOf(event.key.keysym)); break;
+        case SDL_TEXTINPUT: input.Typed(event.text.text); break;
+        case SDL_TEXTEDITING: input.Composition(event.edit.text, event.edit.start); break;
+        case SDL_MOUSEMOTION: input.MouseMove(mouse(event.motion.x, event.motion.y)); break;
+        case SDL_MOUSEBUTTONDOWN:
+            input.MouseDown(mouse(event.button.x, event.button.y), ButtonOf(event.button.button), event.button.clicks);
+            break;
+        case SDL_MOUSEBUTTONUP: input.MouseUp(mouse(event.button.x, event.button.y), ButtonOf(event.button.button)); break;
+        case SDL_MOUSEWHEEL:
+            input.Wheel(mouse(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY * 100);
+            break;
+        case SDL_FINGERDOWN: input.FingerDown(event.tfinger.fingerId, finger()); break;
+        case SDL_FINGERMOTION: input.FingerMove(event.tfinger.fingerId, finger()); break;
+        case SDL_FINGERUP: input.FingerUp(event.tfinger.fingerId, finger()); break;
+        default: break;
+    }
+}
+
+void Window::SetTextInput(bool on, const Rect& caret) {
+    if (on) {
+        const auto unit = [this](float pixels) { return static_cast<int>(std::lround(pixels / _pixelRatio)); };
+        const SDL_Rect place{unit(caret.X), unit(caret.Y), std::max(1, unit(caret.Width)), unit(caret.Height)};
+        SDL_SetTextInputRect(&place);
+    }
+    if (on == _textInput) return;
+    _textInput = on;
+    on ? SDL_StartTextInput() : SDL_StopTextInput();
+}
+
+void Window::ApplyOrientation() {
+    if (!SystemInfo::Current().IsMobile()) return;
+    const Screen& screen = Screen::Current();
+    const bool free = screen.Orientation == Orientation::Automatic;
+    std::string wanted;
+    if (screen.Orientation == Orientation::Portrait || (free && screen.MayTurnPortrait)) wanted += "Portrait ";
+    if (free && screen.MayTurnUpsideDown) wanted += "PortraitUpsideDown ";
+    if (screen.Orientation == Orientation::LandscapeLeft || (free && screen.MayTurnLandscapeLeft)) wanted += "LandscapeLeft ";
+    if (free && screen.MayTurnLandscapeRight) wanted += "LandscapeRight ";
+    if (wanted == _orientations) return;
+    _orientations = wanted;
+    SDL_SetHint(SDL_HINT_ORIENTATIONS, wanted.c_str());
+    // Only then the system looks at the hint again.
+    SDL_SetWindowResizable(_window, SDL_TRUE);
+}
+
+void Window::BeginPicture() {
+    const Screen& screen = Screen::Current();
+    glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
+    glViewport(0, 0, screen.Width, screen.Height);
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+}
+
+void Window::Show(int targetFrameRate) {
+    if (_driven) return;
+    SDL_GL_SwapWindow(_window);
+    SDL_DisplayMode mode{};
+    const int shown = SDL_GetCurrentDisplayMode(0, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+    // Waiting for the screen alone would do, but a hidden window or one without a screen doesn't wait.
+    const double rate = targetFrameRate > 0 && targetFrameRate < shown ? targetFrameRate : 1.1 * shown;
+    const double early = _shown + 1 / rate - Now();
+    if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
+    _shown = Now();
+}
+
+void Window::Resize(int width, int height) {
+    Screen& screen = Screen::Current();
+    screen.Width = width;
+    screen.Height = height;
+    if (_framebuffer == 0) {
+        glGenFramebuffers(1, &_framebuffer);
+        glGenRenderbuffers(1, &_colors);
+        glGenRenderbuffers(1, &_depth);
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, _colors);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, _colors);
+    glBindRenderbuffer(GL_RENDERBUFFER, _depth);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, _depth);
+}
+
+std::vector<std::uint8_t> Window::Picture() const {
+    const Screen& screen = Screen::Current();
+    const std::size_t row = static_cast<std::size_t>(screen.Width) * 4;
+    std::vector<std::uint8_t> picture(row * static_cast<std::size_t>(screen.Height));
+    glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
+    glPixelStorei(GL_PACK_ALIGNMENT, 4);
+    glReadPixels(0, 0, screen.Width, screen.Height, GL_RGBA, GL_UNSIGNED_BYTE, picture.data());
+    for (std::size_t top = 0, bottom = static_cast<std::size_t>(screen.Height) - 1; top < bottom; ++top, --bottom)
+        std::swap_ranges(picture.begin() + static_cast<std::ptrdiff_t>(top * row),
+                         picture.begin() + static_cast<std::ptrdiff_t>((top + 1) * row),
+                         picture.begin() + static_cast<std::ptrdiff_t>(bottom * row));
+    return picture;
+}
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/Types.h"
+
+struct SDL_Window;
+union SDL_Event;
+
+namespace Torvane::Platform {
+
+struct ApplicationOptions;
+
+/// The window with its OpenGL ES context. It reports keys, mouse and fingers to Input and its size to Screen.
+class Window {
+public:
+    explicit Window(const ApplicationOptions& options);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    struct News {
+        bool Quit = false;
+        /// What the window showed is lost.
+        bool Exposed = false;
+        std::optional<bool> Focused, Paused;
+    };
+    /// What happened since the last call.
+    News Poll();
+    /// Until something happens, but not for long.
+    void Wait();
+
+    /// Starts or ends the input method, which shows its candidates beside the caret, in pixels.
+    void SetTextInput(bool on, const Rect& caret);
+    /// A phone's rotation follows what Screen asks for.
+    void ApplyOrientation();
+
+    /// What is drawn from now on belongs to the next picture.
+    void BeginPicture();
+    /// Shows the picture, at most at this rate; 0 is the screen's own.
+    void Show(int targetFrameRate);
+
+    // Without a window
+    void Resize(int width, int height);
+    std::vector<std::uint8_t> Picture() const;
+
+private:
+    void Open(const ApplicationOptions& options);
+    void ReadSize();
+    void Report(const SDL_Event& event, News& news);
+    Point InPixels(float x, float y) const { return {x * _pixelRatio, y * _pixelRatio}; }
+
+    SDL_Window* _window = nullptr;
+    void* _context = nullptr;
+    const bool _driven;
+    /// Pixels for each unit of the window system.
+    float _pixelRatio = 1;
+    bool _textInput = false;
+    double _shown = 0;
+    std::string _orientations;
+    /// Takes the place of the window's surface where there is none to see.
+    std::uint32_t _framebuffer = 0, _colors = 0, _depth = 0;
+};
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,124 @@
+#include "platform/audio/AudioOutput.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+#include <thread>
+#if defined(__SSE2__)
+#include <xmmintrin.h>
+#endif
+
+#include "platform/system/Log.h"
+
+namespace Torvane::Platform {
+
+namespace {
+
+AudioOutput* current = nullptr;
+
+/// Decaying filters spend most of their time on numbers too small to hear, unless these count as zero. The rest of the
+/// program needs exact arithmetic, so the thread gets its own mode back.
+class FlushToZero {
+public:
+#if defined(__SSE2__)
+    FlushToZero() : _before(_mm_getcsr()) { _mm_setcsr(_before | 0x8040); }
+    ~FlushToZero() { _mm_setcsr(_before); }
+
+private:
+    unsigned _before;
+#elif defined(__aarch64__)
+    FlushToZero() {
+        asm volatile("mrs %0, fpcr" : "=r"(_before));
+        asm volatile("msr fpcr, %0" : : "r"(_before | 1ull << 24));
+    }
+    ~FlushToZero() { asm volatile("msr fpcr, %0" : : "r"(_before)); }
+
+private:
+    std::uint64_t _before;
+#endif
+};
+
+}  // namespace
+
+AudioOutput::AudioOutput(bool driven) : _driven(driven) {
+    current = this;
+    if (!driven) OpenDevice();
+    _block.resize(static_cast<std::size_t>(_blockLength * _channels));
+}
+
+AudioOutput::~AudioOutput() {
+    Stop();
+    if (_device) SDL_CloseAudioDevice(_device);
+    if (!_driven) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    current = nullptr;
+}
+
+AudioOutput* AudioOutput::Current() { return current; }
+
+void AudioOutput::OpenDevice() {
+    const auto fill = [](void* self, Uint8* bytes, int size) {
+        static_cast<AudioOutput*>(self)->Fill({reinterpret_cast<float*>(bytes), static_cast<std::size_t>(size) / sizeof(float)});
+    };
+    const SDL_AudioSpec wanted{
+        .freq = _sampleRate, .format = AUDIO_F32SYS, .channels = 2, .samples = 512, .callback = fill, .userdata = this};
+    SDL_AudioSpec obtained{};
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
+        _device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_ANY_CHANGE & ~SDL_AUDIO_ALLOW_FORMAT_CHANGE);
+    if (!_device) {
+        Log::Warning("AudioOutput: no sound device (" + std::string(SDL_GetError()) + ")");
+        return;
+    }
+    _sampleRate = obtained.freq;
+    _blockLength = obtained.samples;
+    _channels = obtained.channels;
+}
+
+void AudioOutput::Start(Callback callback) {
+    Stop();
+    _callback = std::move(callback);
+    _playing = true;
+    if (_device)
+        SDL_PauseAudioDevice(_device, 0);
+    else if (!_driven)
+        _clock = Thread("AudioOutput", [this] { KeepTime(); }, ThreadPriority::AboveNormal);
+}
+
+void AudioOutput::Stop() {
+    _playing = false;
+    // Waits for a running callback.
+    if (_device) SDL_PauseAudioDevice(_device, 1);
+    _clock.Join();
+    _callback = nullptr;
+}
+
+void AudioOutput::KeepTime() {
+    auto next = std::chrono::steady_clock::now();
+    while (_playing) {
+        Fill(_block);
+        next += std::chrono::nanoseconds(1'000'000'000ll * _blockLength / _sampleRate);
+        std::this_thread::sleep_until(next);
+    }
+}
+
+void AudioOutput::Advance(double seconds) {
+    if (!_playing) return;
+    for (_due += seconds * _sampleRate; _due >= _blockLength; _due -= _blockLength) Fill(_block);
+}
+
+void AudioOutput::Fill(std::span<float> block) {
+    const FlushToZero mode;
+    _callback(block, _channels);
+    const float target = _paused ? 0 : 1;
+    if (_gain != 1 || target != 1) {
+        const float step = 100.0f / static_cast<float>(_sampleRate);
+        for (std::size_t i = 0; i < block.size(); i += static_cast<std::size_t>(_channels)) {
+            _gain = target > _gain ? std::min(_gain + step, 1.0f) : std::max(_gain - step, 0.0f);
+            for (int c = 0; c < _channels; ++c) block[i + static_cast<std::size_t>(c)] *= _gain;
+        }
+    }
+    _tap.Write(block, _channels);
+}
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "platform/audio/AudioTap.h"
+#include "platform/system/Thread.h"
+
+namespace Torvane::Platform {
+
+/// The sound device. Where there is none, blocks are asked for in real time all the same.
+class AudioOutput {
+public:
+    /// Fills a block of interleaved samples on the sound's own thread: it must neither wait nor allocate.
+    using Callback = std::function<void(std::span<float> block, int channels)>;
+
+    /// A driven output has no device: Advance asks for the blocks.
+    explicit AudioOutput(bool driven);
+    ~AudioOutput();
+    AudioOutput(const AudioOutput&) = delete;
+    AudioOutput& operator=(const AudioOutput&) = delete;
+    /// Null without one.
+    static AudioOutput* Current();
+
+    /// In Hz.
+    int SampleRate() const { return _sampleRate; }
+    /// Frames of one block.
+    int BlockLength() const { return _blockLength; }
+
+    void Start(Callback callback);
+    /// The callback is never called again, nor is it still running.
+    void Stop();
+    bool IsPlaying() const { return _playing; }
+    /// Silences the device; blocks are still asked for.
+    void SetPaused(bool paused) { _paused = paused; }
+    void Advance(double seconds);
+
+    const AudioTap& Tap() const { return _tap; }
+
+private:
+    void Fill(std::span<float> block);
+    void OpenDevice();
+    void KeepTime();
+
+    Callback _callback;
+    AudioTap _tap;
+    int _sampleRate = 48000, _blockLength = 1024, _channels = 2;
+    std::uint32_t _device = 0;
+    std::atomic<bool> _playing = false, _paused = false;
+    /// Follows the pause without a click.
+    float _gain = 1;
+    bool _driven;
+    double _due = 0;
+    std::vector<float> _block;
+    Thread _clock;
+};
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "base/Text.h"
+
+namespace Torvane::Platform {
+
+enum class SystemKind : std::uint8_t { Android, Ios, Windows, Mac, Other };
+
+/// The device and the way the program was started. Everything is found out at first use, and may be replaced.
+struct SystemInfo {
+    static SystemInfo& Current();
+
+    SystemKind Kind = SystemKind::Other;
+    bool IsMobile() const { return Kind == SystemKind::Android || Kind == SystemKind::Ios; }
+    /// The application finds these three.
+    bool HasTouch = false, HasMouse = true;
+    Text GraphicsDevice;
+
+    Text DeviceModel, OperatingSystem, Processor;
+    int ProcessorCount = 1;
+    int MemoryMb = 0;
+    /// Without the program's name.
+    std::vector<std::string> Arguments;
+    Text AppVersion;
+};
+
+}  // namespace Torvane::Platform
