@@ -33,7 +33,8 @@ void InitVideo(bool driven) {
     if (!driven && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return;
     if (!driven) Log::Warning("Application: no display (" + std::string(SDL_GetError()) + "), running without a window");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error("Torvane can't draw here: " + std::string(SDL_GetError()));
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+        throw std::runtime_error("Torvane can't draw here: " + std::string(SDL_GetError()));
 }
 
 /// The size of a monitor says little about how large people want things on it, so desktops are scaled in whole steps.
@@ -156,9 +157,7 @@ void Window::Report(const SDL_Event& event, News& news) {
             input.MouseDown(mouse(event.button.x, event.button.y), ButtonOf(event.button.button), event.button.clicks);
             break;
         case SDL_MOUSEBUTTONUP: input.MouseUp(mouse(event.button.x, event.button.y), ButtonOf(event.button.button)); break;
-        case SDL_MOUSEWHEEL:
-            input.Wheel(mouse(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY * 100);
-            break;
+        case SDL_MOUSEWHEEL: input.Wheel(mouse(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY * 100); break;
         case SDL_FINGERDOWN: input.FingerDown(event.tfinger.fingerId, finger()); break;
         case SDL_FINGERMOTION: input.FingerMove(event.tfinger.fingerId, finger()); break;
         case SDL_FINGERUP: input.FingerUp(event.tfinger.fingerId, finger()); break;

@@ -65,7 +65,8 @@ void AudioOutput::OpenDevice() {
         .freq = _sampleRate, .format = AUDIO_F32SYS, .channels = 2, .samples = 512, .callback = fill, .userdata = this};
     SDL_AudioSpec obtained{};
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
-        _device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_ANY_CHANGE & ~SDL_AUDIO_ALLOW_FORMAT_CHANGE);
+        _device =
+            SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_ANY_CHANGE & ~SDL_AUDIO_ALLOW_FORMAT_CHANGE);
     if (!_device) {
         Log::Warning("AudioOutput: no sound device (" + std::string(SDL_GetError()) + ")");
         return;
@@ -82,7 +83,8 @@ void AudioOutput::Start(Callback callback) {
     if (_device)
         SDL_PauseAudioDevice(_device, 0);
     else if (!_driven)
-        _clock = Thread("AudioOutput", [this] { KeepTime(); }, ThreadPriority::AboveNormal);
+        _clock = Thread(
+            "AudioOutput", [this] { KeepTime(); }, ThreadPriority::AboveNormal);
 }
 
 void AudioOutput::Stop() {

@@ -149,9 +149,7 @@ void Input::Tell(const Report& report, Panel& panel) {
         case Kind::Typed: panel.TextInput(report.Text); break;
         case Kind::Composition: panel.TextComposition(report.Text, report.Number); break;
         case Kind::MouseMove: panel.PointerMove(MousePointer, PointerKind::Mouse, position); break;
-        case Kind::MouseDown:
-            panel.PointerDown(MousePointer, PointerKind::Mouse, report.Number, position, report.Clicks);
-            break;
+        case Kind::MouseDown: panel.PointerDown(MousePointer, PointerKind::Mouse, report.Number, position, report.Clicks); break;
         case Kind::MouseUp: panel.PointerUp(MousePointer, PointerKind::Mouse, report.Number, position); break;
         case Kind::Wheel: panel.Wheel(position, report.Delta); break;
         case Kind::FingerDown: panel.PointerDown(finger, PointerKind::Touch, 0, position, 1); break;

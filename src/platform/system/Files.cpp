@@ -68,7 +68,7 @@ struct Handle {
 
 std::string Files::ReadBytes(const fs::path& file) {
     const Handle handle{::open(file.c_str(), O_RDONLY | O_CLOEXEC)};
-    struct stat about{};
+    struct stat about {};
     if (handle.Number < 0 || ::fstat(handle.Number, &about) != 0) Fail(file, errno);
     // Some files don't tell their length.
     std::string content(static_cast<std::size_t>(about.st_size) + 1, '\0');

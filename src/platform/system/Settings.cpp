@@ -1,5 +1,6 @@
 #include "platform/system/Settings.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <exception>
@@ -17,7 +18,7 @@ namespace Torvane::Platform {
 namespace {
 
 using Value = std::variant<std::int32_t, float, Text>;
-using Values = std::map<Text, Value, std::less<>>;
+using Values = std::map<std::string, Value, std::less<>>;
 
 std::optional<Values> loaded;
 bool changed = false;
@@ -85,7 +86,7 @@ Values Load() {
         const std::size_t equals = line.find(" = ");
         const auto value = equals == std::string_view::npos ? std::nullopt : Read(line.substr(equals + 3));
         if (value)
-            values[line.substr(0, equals)] = *value;
+            values.insert_or_assign(std::string(line.substr(0, equals)), *value);
         else
             ++faulty;
     }
@@ -110,7 +111,7 @@ void Set(std::string_view key, Value value) {
     if (found != All().end() && found->second == value) return;
     changed = true;
     if (found == All().end())
-        All().emplace(key, std::move(value));
+        All().emplace(std::string(key), std::move(value));
     else
         found->second = std::move(value);
 }
@@ -127,7 +128,7 @@ void Settings::SetText(std::string_view key, Text value) { Set(key, std::move(va
 void Settings::Save() {
     if (!changed) return;
     std::string content;
-    for (const auto& [key, value] : All()) content += key.Str() + " = " + Written(value) + '\n';
+    for (const auto& [key, value] : All()) content += key + " = " + Written(value) + '\n';
     try {
         Files::WriteText(File(), content);
         changed = false;

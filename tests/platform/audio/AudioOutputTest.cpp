@@ -1,0 +1,97 @@
+#include "platform/audio/AudioOutput.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <latch>
+#include <numbers>
+#include <thread>
+
+using namespace Torvane::Platform;
+
+namespace {
+
+void Fill(std::span<float> block, float value) { std::fill(block.begin(), block.end(), value); }
+
+}  // namespace
+
+TEST(AudioTapTest, GivesTheNewestSamplesOfTheFirstChannel) {
+    AudioTap tap;
+    std::vector<float> latest(4, 9);
+    tap.Latest(latest);
+    EXPECT_EQ(latest, (std::vector<float>{0, 0, 0, 0}));
+    tap.Write(std::vector<float>{1, -1, 2, -2, 3, -3}, 2);
+    tap.Latest(latest);
+    EXPECT_EQ(latest, (std::vector<float>{0, 1, 2, 3}));
+}
+
+TEST(AudioTapTest, AFullScaleSineHasMagnitudeOne) {
+    AudioTap tap;
+    std::vector<float> sine(8192);
+    constexpr int bin = 100;
+    for (std::size_t i = 0; i < sine.size(); ++i)
+        sine[i] =
+            static_cast<float>(std::sin(2 * std::numbers::pi * bin * static_cast<double>(i) / (2 * AudioTap::SpectrumBins)));
+    tap.Write(sine, 1);
+    std::array<float, AudioTap::SpectrumBins> spectrum{};
+    tap.Spectrum(spectrum);
+    EXPECT_NEAR(spectrum[bin], 1, 0.001);
+    spectrum[bin - 3] = spectrum[bin - 2] = spectrum[bin - 1] = spectrum[bin] = spectrum[bin + 1] = spectrum[bin + 2] =
+        spectrum[bin + 3] = 0;
+    // The window keeps the side lobes 92 dB down.
+    EXPECT_LT(*std::max_element(spectrum.begin(), spectrum.end()), 3e-5);
+}
+
+TEST(AudioOutputTest, ADrivenOutputAsksForWhatTheTimeNeeds) {
+    AudioOutput output(true);
+    int frames = 0;
+    output.Start([&](std::span<float> block, int channels) {
+        frames += static_cast<int>(block.size()) / channels;
+        Fill(block, 0.5f);
+    });
+    for (int i = 0; i < 600; ++i) output.Advance(1.0 / 60);
+    EXPECT_LE(std::abs(frames - 10 * output.SampleRate()), output.BlockLength());
+
+    output.Stop();
+    const int before = frames;
+    output.Advance(1);
+    EXPECT_EQ(frames, before);
+}
+
+TEST(AudioOutputTest, APauseFadesToSilenceAndBack) {
+    AudioOutput output(true);
+    output.Start([](std::span<float> block, int) { Fill(block, 0.5f); });
+    output.Advance(0.1);
+    output.SetPaused(true);
+    output.Advance(0.1);
+    std::vector<float> heard(9600);
+    output.Tap().Latest(std::span(heard).last(1));
+    EXPECT_EQ(heard.back(), 0);
+    output.SetPaused(false);
+    output.Advance(0.1);
+    output.Tap().Latest(heard);
+    EXPECT_EQ(heard.back(), 0.5f);
+    float largestStep = 0;
+    for (std::size_t i = 1; i < heard.size(); ++i) largestStep = std::max(largestStep, std::abs(heard[i] - heard[i - 1]));
+    EXPECT_LT(largestStep, 0.01f) << "no click";
+}
+
+TEST(AudioOutputTest, WithoutADeviceBlocksAreAskedForAllTheSame) {
+    setenv("SDL_AUDIODRIVER", "none", 1);
+    AudioOutput output(false);
+    EXPECT_EQ(output.SampleRate(), 48000);
+    EXPECT_EQ(output.BlockLength(), 1024);
+    std::latch blocks(3);
+    std::atomic<int> count = 0;
+    std::thread::id thread;
+    output.Start([&](std::span<float> block, int) {
+        Fill(block, 0);
+        thread = std::this_thread::get_id();
+        if (++count <= 3) blocks.count_down();
+    });
+    blocks.wait();
+    output.Stop();
+    EXPECT_NE(thread, std::this_thread::get_id());
+}

@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <latch>
+
+#include "base/AllocatedBytes.h"
+#include "platform/system/Dates.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "platform/system/Log.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Thread.h"
+
+using namespace Torvane;
+using namespace Torvane::Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+class SystemTest : public testing::Test {
+protected:
+    SystemTest() {
+        std::string name = (fs::temp_directory_path() / "torvane-test-XXXXXX").string();
+        Root = mkdtemp(name.data());
+        Folders::MoveTo(Root);
+        Settings::Reload();
+        Log::Listen([this](LogLevel, std::string_view line) { Logged += std::string(line) + '\n'; });
+    }
+    ~SystemTest() override {
+        Log::Listen({});
+        fs::remove_all(Root);
+        Folders::MoveTo({});
+        Settings::Reload();
+    }
+
+    fs::path Root;
+    std::string Logged;
+};
+
+std::string FaultOf(const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const std::exception& fault) {
+        return fault.what();
+    }
+    return "no fault";
+}
+
+}  // namespace
+
+TEST_F(SystemTest, TextsAreReadAsValidCharacters) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"\xEF\xBB\xBF{\"名\":1}", "{\"名\":1}"},
+        {"a\xFFz", "a\uFFFDz"},
+        {"a\xE5\x90z", "a\uFFFDz"},
+        {"half a pair \xED\xA0\xBD.", "half a pair \uFFFD."},
+        {"too long \xC0\xAF.", "too long \uFFFD."},
+        {"\xF0\x9F\x8F\x81", "🏁"},
+        {"", ""},
+    };
+    for (const auto& [bytes, text] : cases) {
+        Files::WriteBytes(Root / "a", bytes);
+        EXPECT_EQ(Files::ReadText(Root / "a"), text);
+        EXPECT_EQ(Files::ReadBytes(Root / "a"), bytes);
+    }
+    Files::WriteText(Root / "a", "x\xED\xA0\xBDy");
+    EXPECT_EQ(Files::ReadBytes(Root / "a"), "x\uFFFDy");
+}
+
+TEST_F(SystemTest, AFailedWriteLeavesTheOldFile) {
+    Files::WriteText(Root / "tune.json", "old");
+    fs::create_directory(Root / "tune.json.new");
+    EXPECT_NE(FaultOf([&] { Files::WriteText(Root / "tune.json", "new"); }), "no fault");
+    EXPECT_EQ(Files::ReadText(Root / "tune.json"), "old");
+}
+
+TEST_F(SystemTest, FaultsNameFileAndReason) {
+    EXPECT_EQ(FaultOf([&] { Files::ReadText(Root / "none"); }), (Root / "none").string() + "：文件不存在");
+    EXPECT_EQ(FaultOf([&] { Files::ReadText(Root); }), Root.string() + "：这是一个文件夹");
+    EXPECT_EQ(FaultOf([&] { Files::Move(Root / "none", Root / "b"); }), (Root / "none").string() + "：文件不存在");
+    EXPECT_EQ(FaultOf([&] { Files::Delete(Root / "none"); }), "no fault");
+    EXPECT_TRUE(Files::List(Root / "none").empty());
+}
+
+TEST_F(SystemTest, FilesAreCopiedMovedAndListed) {
+    Files::CreateFolder(Root / "a/b");
+    Files::WriteText(Root / "a/one", "1");
+    Files::WriteText(Root / "a/two", "22");
+    Files::Copy(Root / "a/one", Root / "a/two");
+    Files::Move(Root / "a/one", Root / "a/three");
+    std::map<std::string, std::uint64_t> lengths;
+    for (const Files::Entry& entry : Files::List(Root / "a")) {
+        lengths[entry.Path.filename()] = entry.Length;
+        EXPECT_LT(std::chrono::abs(std::chrono::system_clock::now() - entry.Written), std::chrono::hours(1));
+    }
+    EXPECT_EQ(lengths, (std::map<std::string, std::uint64_t>{{"two", 1}, {"three", 1}}));
+}
+
+TEST_F(SystemTest, SettingsLastBeyondTheRun) {
+    Settings::SetInt("ui.mode", -3);
+    Settings::SetFloat("audio.master", 1);
+    Settings::SetFloat("audio.pops", 0.1f);
+    Settings::SetText("race.track", "赛道 = \"\\\n");
+    Settings::Save();
+    Settings::SetInt("ui.mode", 5);
+    Settings::Reload();
+    EXPECT_EQ(Settings::GetInt("ui.mode", 0), -3);
+    EXPECT_EQ(Settings::GetFloat("audio.master", 0), 1);
+    EXPECT_EQ(Settings::GetFloat("audio.pops", 0), 0.1f);
+    EXPECT_EQ(Settings::GetText("race.track", ""), "赛道 = \"\\\n");
+    EXPECT_EQ(Settings::GetInt("audio.master", 7), 7) << "a value of another kind is absent";
+    EXPECT_EQ(Settings::GetText("none", "fast"), "fast");
+    EXPECT_EQ(Logged, "");
+}
+
+TEST_F(SystemTest, ABrokenSettingsFileCostsOnlyItsBrokenLines) {
+    Files::WriteBytes(Folders::Settings() / "settings.txt", "\xFF\x01 garbage\na = \"open\nb = 2\nc = \"x\\\"\nd = nan\n= \n");
+    Settings::Reload();
+    EXPECT_EQ(Settings::GetInt("b", 0), 2);
+    EXPECT_EQ(Settings::GetText("a", "absent"), "absent");
+    EXPECT_EQ(Settings::GetFloat("d", 4), 4);
+    EXPECT_NE(Logged.find("5 unreadable lines"), std::string::npos) << Logged;
+}
+
+TEST_F(SystemTest, DatesHaveTheFormsThatFilesAndListsUse) {
+    setenv("TZ", "CST-8", 1);
+    tzset();
+    EXPECT_EQ(Dates::LocalMinute(1777824429250), "2026-05-04 00:07");
+    EXPECT_EQ(Dates::Utc(1777824429250), "2026-05-03T16:07:09.250Z");
+    EXPECT_EQ(Dates::Utc(-1), "1969-12-31T23:59:59.999Z");
+    EXPECT_EQ(Dates::ExactNow().size(), std::string_view("2026-05-03T16:07:09.2503817Z").size());
+}
+
+TEST_F(SystemTest, AThreadIsWaitedForAsLongAsAsked) {
+    std::latch go(1);
+    const Thread thread("Torvane.LongName.Thread", [&] { go.wait(); });
+    EXPECT_FALSE(thread.Join(1));
+    go.count_down();
+    EXPECT_TRUE(thread.Join());
+    EXPECT_TRUE(Thread("Bench", [] { throw std::runtime_error("no engine"); }).Join());
+    EXPECT_EQ(Logged, "Bench: no engine\n");
+}
+
+TEST_F(SystemTest, AllocationsAreCountedByThread) {
+    const std::int64_t before = AllocatedBytes();
+    std::int64_t other = 0;
+    // The compiler may leave out what a new expression would take.
+    ::operator delete(::operator new(5000));
+    EXPECT_EQ(AllocatedBytes() - before, 5000);
+    Thread("Counter", [&] { other = AllocatedBytes(); }).Join();
+    EXPECT_LT(other, 5000);
+}
