@@ -17,7 +17,8 @@ namespace Torvane::Platform {
 namespace {
 
 constexpr std::string_view OwnFamily = "Noto Sans CJK SC";
-/// In em. The font gives the dot between words a whole square.
+constexpr char32_t MiddleDot = U'·';
+/// In em.
 constexpr float MiddleDotWidth = 0.28f;
 constexpr std::uint16_t Unasked = 0xFFFF;
 
@@ -56,7 +57,12 @@ Font::Font(const std::filesystem::path& file, int face, Text name) : Name(std::m
     _descent = static_cast<float>(-handle->descender) / em;
     _glyphs.assign(0x10000, Unasked);
     _advances.assign(static_cast<std::size_t>(handle->num_glyphs), -1.0f);
-    _middleDot = GlyphOf(U'·');
+    _middleDot = GlyphOf(MiddleDot);
+    // A collection holds the same glyphs for several countries. Some put a heavy dot into the middle of a square; the first
+    // one has the light dot that stands between words.
+    if (Face first; handle->num_faces > 1 && !FT_New_Face(Library(), file.c_str(), 0, &first.Handle) &&
+                    first.Handle->num_glyphs == handle->num_glyphs)
+        _glyphs[MiddleDot] = static_cast<std::uint16_t>(_middleDot = FT_Get_Char_Index(first.Handle, MiddleDot));
     for (char32_t digit = U'0'; digit <= U'9'; ++digit) _digitWidth = std::max(_digitWidth, Advance(GlyphOf(digit)));
 }
 

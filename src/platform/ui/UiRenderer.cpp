@@ -1,0 +1,144 @@
+#include "platform/ui/UiRenderer.h"
+
+#include <GLES3/gl3.h>
+
+#include <cstddef>
+#include <stdexcept>
+
+#include "platform/render/Graphics.h"
+
+namespace Torvane::Platform {
+
+namespace {
+
+constexpr int TexelsOfPlace = sizeof(PaintPlace) / (4 * sizeof(float));
+constexpr int PlacesWidth = TexelsOfPlace * static_cast<int>(PanelPainter::PlacesInRow);
+
+void MakeTexture(GLuint& texture, GLint filter) {
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+}
+
+/// Sends everything when asked to, else only the changed ranges. The buffer grows ahead, so that it rarely has to.
+template <class T>
+void Send(GLenum target, std::span<const T> data, std::size_t& room, bool all, std::span<const PanelPainter::Range> changed) {
+    if (data.size() > room) {
+        room = data.size() + data.size() / 4;
+        glBufferData(target, static_cast<GLsizeiptr>(room * sizeof(T)), nullptr, GL_DYNAMIC_DRAW);
+        all = true;
+    }
+    const auto send = [&](std::size_t first, std::size_t count) {
+        glBufferSubData(target, static_cast<GLintptr>(first * sizeof(T)), static_cast<GLsizeiptr>(count * sizeof(T)),
+                        data.data() + first);
+    };
+    if (all && !data.empty()) return send(0, data.size());
+    for (const PanelPainter::Range& range : changed) send(range.First, range.Count);
+}
+
+}  // namespace
+
+UiRenderer::UiRenderer(Panel& panel) : _painter(panel) {
+    _shader = Graphics::Current()->LoadShader("interface");
+    _pictureShader = Graphics::Current()->LoadShader("interface", "PICTURE");
+    if (!_shader || !_pictureShader) throw std::runtime_error("The interface cannot be shown: its shader is missing or faulty");
+
+    glGenVertexArrays(1, &_array);
+    glGenBuffers(1, &_vertexBuffer);
+    glGenBuffers(1, &_indexBuffer);
+    glBindVertexArray(_array);
+    glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffer);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _indexBuffer);
+    const auto at = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
+    for (GLuint slot = 0; slot < 4; ++slot) glEnableVertexAttribArray(slot);
+    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(PaintVertex), at(offsetof(PaintVertex, X)));
+    glVertexAttribPointer(1, 2, GL_UNSIGNED_SHORT, GL_FALSE, sizeof(PaintVertex), at(offsetof(PaintVertex, U)));
+    glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(PaintVertex), at(offsetof(PaintVertex, Tint)));
+    glVertexAttribIPointer(3, 2, GL_UNSIGNED_SHORT, sizeof(PaintVertex), at(offsetof(PaintVertex, Place)));
+    glBindVertexArray(0);
+
+    MakeTexture(_atlas, GL_LINEAR);
+    MakeTexture(_places, GL_NEAREST);
+}
+
+UiRenderer::~UiRenderer() {
+    glDeleteVertexArrays(1, &_array);
+    const GLuint buffers[] = {_vertexBuffer, _indexBuffer}, textures[] = {_atlas, _places};
+    glDeleteBuffers(2, buffers);
+    glDeleteTextures(2, textures);
+}
+
+void UiRenderer::Upload() {
+    glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffer);
+    Send(GL_ARRAY_BUFFER, _painter.Vertices(), _vertexRoom, _painter.HasNewOrder(), _painter.ChangedVertices());
+    Send(GL_ELEMENT_ARRAY_BUFFER, _painter.Indices(), _indexRoom, _painter.HasNewOrder(), _painter.ChangedIndices());
+
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    GlyphAtlas& atlas = _painter.Atlas();
+    const GlyphAtlas::Rows rows = atlas.TakeChangedRows();
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, _atlas);
+    if (atlas.Height() != _atlasHeight) {
+        _atlasHeight = atlas.Height();
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, GlyphAtlas::Width, _atlasHeight, 0, GL_RED, GL_UNSIGNED_BYTE,
+                     atlas.Texels().data());
+    } else if (rows.First < rows.End) {
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.First, GlyphAtlas::Width, rows.End - rows.First, GL_RED, GL_UNSIGNED_BYTE,
+                        atlas.Texels().data() + static_cast<std::size_t>(rows.First) * GlyphAtlas::Width);
+    }
+
+    const std::span<const PaintPlace> places = _painter.Places();
+    const int placeRows = static_cast<int>(places.size() / PanelPainter::PlacesInRow);
+    const PanelPainter::Range changed = _painter.ChangedPlaces();
+    int first = static_cast<int>(changed.First / PanelPainter::PlacesInRow);
+    int end = static_cast<int>((changed.First + changed.Count + PanelPainter::PlacesInRow - 1) / PanelPainter::PlacesInRow);
+    glBindTexture(GL_TEXTURE_2D, _places);
+    if (placeRows > _placeRows) {
+        _placeRows = placeRows + placeRows / 4;
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, PlacesWidth, _placeRows, 0, GL_RGBA, GL_FLOAT, nullptr);
+    }
+    if (_painter.HasNewOrder()) {
+        first = 0;
+        end = placeRows;
+    } else if (changed.Count == 0) {
+        return;
+    }
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, PlacesWidth, end - first, GL_RGBA, GL_FLOAT,
+                    places.data() + static_cast<std::size_t>(first) * PanelPainter::PlacesInRow);
+}
+
+void UiRenderer::Render() {
+    _painter.Update();
+    glBindVertexArray(_array);
+    Upload();
+
+    glViewport(0, 0, _painter.PixelWidth(), _painter.PixelHeight());
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_SCISSOR_TEST);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    const Shader* used = nullptr;
+    for (const PanelPainter::Batch& batch : _painter.Batches()) {
+        Shader& shader = batch.Texture ? *_pictureShader : *_shader;
+        if (used != &shader) {
+            used = &shader;
+            shader.Use(Graphics::Current()->Globals);
+            glUniform2f(shader.Location("_TargetSize"), static_cast<float>(_painter.PixelWidth()),
+                        static_cast<float>(_painter.PixelHeight()));
+            glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(shader.TextureUnit("_Places")));
+            glBindTexture(GL_TEXTURE_2D, _places);
+        }
+        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(shader.TextureUnit("_Picture")));
+        glBindTexture(GL_TEXTURE_2D, batch.Texture ? batch.Texture : _atlas);
+        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.IndexCount), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(batch.FirstIndex * sizeof(std::uint32_t)));
+    }
+    glDisable(GL_BLEND);
+    glBindVertexArray(0);
+}
+
+}  // namespace Torvane::Platform

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "platform/render/Shader.h"
+#include "platform/ui/PanelPainter.h"
+
+namespace Torvane::Platform {
+
+/// Shows a panel with OpenGL: everything in one draw call, except for the pictures in it.
+class UiRenderer {
+public:
+    /// Needs the context and its Graphics.
+    explicit UiRenderer(Panel& panel);
+    ~UiRenderer();
+    UiRenderer(const UiRenderer&) = delete;
+    UiRenderer& operator=(const UiRenderer&) = delete;
+
+    /// Draws over what the current framebuffer shows, in the panel's size. Call it after the panel's update.
+    void Render();
+
+    int DrawCalls() const { return static_cast<int>(_painter.Batches().size()); }
+
+private:
+    void Upload();
+
+    PanelPainter _painter;
+    std::shared_ptr<Shader> _shader, _pictureShader;
+    std::uint32_t _array = 0, _vertexBuffer = 0, _indexBuffer = 0, _atlas = 0, _places = 0;
+    std::size_t _vertexRoom = 0, _indexRoom = 0;
+    int _atlasHeight = 0, _placeRows = 0;
+};
+
+}  // namespace Torvane::Platform
