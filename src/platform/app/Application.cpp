@@ -18,6 +18,7 @@
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Font.h"
 #include "platform/ui/Panel.h"
+#include "platform/ui/UiRenderer.h"
 
 namespace Torvane::Platform {
 
@@ -86,6 +87,7 @@ Application::Application(const ApplicationOptions& options) : _driven(options.Dr
     _panel->WriteClipboard = &Clipboard::Put;
     const Screen& screen = Screen::Current();
     _panel->SetSize(screen.Width, screen.Height, options.Scale > 0 ? options.Scale : std::max(1.0f, screen.Dpi / 96));
+    _renderer = std::make_unique<UiRenderer>(*_panel);
     current = this;
 }
 
@@ -199,6 +201,7 @@ void Application::Draw(float seconds) {
         _window->ApplyOrientation();
         _graphics->RenderCameras();
         _window->BeginPicture();
+        _renderer->Render();
     } catch (const std::exception& fault) {
         // It may come again with every frame.
         if (_lastFault != fault.what()) Log::Error("Application: drawing failed: " + (_lastFault = fault.what()));

@@ -17,6 +17,7 @@ namespace Torvane::Platform {
 class AudioOutput;
 class Graphics;
 class Panel;
+class UiRenderer;
 class Window;
 
 struct ApplicationOptions {
@@ -111,6 +112,7 @@ private:
     std::unique_ptr<AudioOutput> _audio;
     std::unique_ptr<Graphics> _graphics;
     std::unique_ptr<Platform::Panel> _panel;
+    std::unique_ptr<UiRenderer> _renderer;
     std::vector<std::unique_ptr<Component>> _components;
     std::vector<Delayed> _delayed;
     std::string _lastFault;

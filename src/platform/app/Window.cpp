@@ -69,7 +69,7 @@ void Window::Open(const ApplicationOptions& options) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     const float scale = options.Scale > 0 ? options.Scale : DesktopScale();
     const int width = static_cast<int>(std::lround(static_cast<float>(options.Width) * scale));
     const int height = static_cast<int>(std::lround(static_cast<float>(options.Height) * scale));
@@ -198,7 +198,7 @@ void Window::BeginPicture() {
     glViewport(0, 0, screen.Width, screen.Height);
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    glClear(GL_COLOR_BUFFER_BIT);
 }
 
 void Window::Show(int targetFrameRate) {
@@ -220,15 +220,11 @@ void Window::Resize(int width, int height) {
     if (_framebuffer == 0) {
         glGenFramebuffers(1, &_framebuffer);
         glGenRenderbuffers(1, &_colors);
-        glGenRenderbuffers(1, &_depth);
     }
     glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
     glBindRenderbuffer(GL_RENDERBUFFER, _colors);
     glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, _colors);
-    glBindRenderbuffer(GL_RENDERBUFFER, _depth);
-    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, _depth);
 }
 
 std::vector<std::uint8_t> Window::Picture() const {

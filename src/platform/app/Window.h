@@ -63,7 +63,7 @@ private:
     double _shown = 0;
     std::string _orientations;
     /// Takes the place of the window's surface where there is none to see.
-    std::uint32_t _framebuffer = 0, _colors = 0, _depth = 0;
+    std::uint32_t _framebuffer = 0, _colors = 0;
 };
 
 }  // namespace Torvane::Platform
