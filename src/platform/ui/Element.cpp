@@ -8,6 +8,12 @@
 
 namespace Torvane::Platform {
 
+bool Element::Private::IsShownInTree(const Element& element) {
+    for (const Element* above = &element; above; above = above->_parent)
+        if (!above->IsDisplayed()) return false;
+    return true;
+}
+
 void Element::Private::MarkStyle(Element& element, bool tree) {
     element._private->StyleDirty = true;
     if (tree) element._private->StyleTreeDirty = true;
@@ -32,9 +38,9 @@ void Element::Private::MarkPaint(Element& element, std::uint8_t changes) {
 }
 
 void Element::Private::DisplayChanged(Element& element) {
-    if (!element._parent) return;
-    MarkPaint(*element._parent, PaintChange::Children);
-    MarkLayout(element._private->Displayed() ? element : *element._parent);
+    Element* parent = element._parent;
+    if (parent) MarkPaint(*parent, PaintChange::Children);
+    MarkLayout(parent && !element._private->Displayed() ? *parent : element);
     MarkPaint(element, PaintChange::Content | PaintChange::Place);
 }
 
@@ -292,8 +298,7 @@ Transform Element::ToPanelTransform() const {
 }
 
 Rect Element::WorldBounds() const {
-    for (const Element* element = this; element; element = element->_parent)
-        if (!element->IsDisplayed()) return {};
+    if (!Private::IsShownInTree(*this)) return {};
     const Transform transform = ToPanelTransform();
     const Point corners[] = {transform.Apply({0, 0}), transform.Apply({_layout.Width, 0}), transform.Apply({0, _layout.Height}),
                              transform.Apply({_layout.Width, _layout.Height})};

@@ -273,6 +273,7 @@ protected:
     bool IsGliding() const;
     /// One frame on; false when it rests.
     bool Move(float seconds);
+    void Scroll(float offset);
     void ShowScroller();
 
     Element* _content;

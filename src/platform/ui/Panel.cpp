@@ -112,7 +112,8 @@ void Panel::Update(float seconds) {
         if (p.Changed.empty()) break;
         for (const std::shared_ptr<Element>& element : p.Changed) {
             element->_private->GeometryPending = false;
-            if (element->_panel != this) continue;
+            // Hidden elements are told when they appear.
+            if (element->_panel != this || !Element::Private::IsShownInTree(*element)) continue;
             UiEvent event{.Type = EventType::GeometryChanged, .Geometry = element->_layout};
             Events::Tell(event, *element);
         }

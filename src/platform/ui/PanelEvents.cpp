@@ -244,10 +244,7 @@ void Panel::Events::Release(Element& element, int id) {
 }
 
 bool Panel::Events::IsLive(const Element& element) const {
-    if (element._panel != &_panel) return false;
-    for (const Element* above = &element; above; above = above->_parent)
-        if (!above->_enabled || !above->IsDisplayed()) return false;
-    return true;
+    return element._panel == &_panel && element.IsEnabledInHierarchy() && Element::Private::IsShownInTree(element);
 }
 
 void Panel::Events::LetGo() {

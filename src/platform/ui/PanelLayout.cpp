@@ -93,9 +93,8 @@ bool Panel::Layout::Run() {
     _depth = 0;
     Element& root = *_panel._root;
     const Rect whole{0, 0, _panel.Width(), _panel.Height()};
-    if (!root._private->LayoutDirty && root._layout == whole) return false;
-    if (root._private->Displayed()) Place(root, whole);
-    root._private->LayoutDirty = false;
+    if (!root._private->Displayed() || (!root._private->LayoutDirty && root._layout == whole)) return false;
+    Place(root, whole);
     return true;
 }
 

@@ -6,6 +6,7 @@ namespace Torvane::Platform {
 
 struct ScrollView::Dragging {
     Element* Scroller = nullptr;
+    bool ScrollerWanted = false;
     int Pointer = -1;
     float LastY = 0;
     /// Points since the last frame, and points a second.
@@ -44,7 +45,7 @@ ScrollView::ScrollView(std::string_view classes) : Element(classes), _dragging(s
     On(EventType::CaptureLost, [this](UiEvent& event) {
         if (event.PointerId == _dragging->Pointer) _dragging->Pointer = -1;
     });
-    const auto resized = [this](UiEvent&) { SetOffset(_offset); };
+    const auto resized = [this](UiEvent&) { Scroll(std::min(_offset, MaxOffset())); };
     On(EventType::GeometryChanged, resized);
     _content->On(EventType::GeometryChanged, resized);
 }
@@ -58,10 +59,17 @@ float ScrollView::MaxOffset() const {
 }
 
 void ScrollView::SetOffset(float offset) {
-    // The new content may not have been measured yet: then the limit follows after the layout.
-    const bool measured = !_panel || !_private->LayoutDirty;
-    if (!measured) _panel->_private->Layout.Notify(*this);
-    _offset = std::max(0.0f, measured ? std::min(offset, MaxOffset()) : offset);
+    if (_panel && _private->LayoutDirty) {
+        // The new content has not been measured yet: the limit follows with the layout.
+        _panel->_private->Layout.Notify(*this);
+        Scroll(offset);
+    } else {
+        Scroll(std::min(offset, MaxOffset()));
+    }
+}
+
+void ScrollView::Scroll(float offset) {
+    _offset = std::max(0.0f, offset);
     const float shown = _panel ? _panel->_private->Layout.Snap(_offset) : _offset;
     if (_content->_private->ScrollOffset != shown) {
         _content->_private->ScrollOffset = shown;
@@ -89,7 +97,7 @@ void ScrollView::SetScrollerVisible(bool visible) {
             _dragging->LastY = event.Position.Y;
         });
     }
-    _dragging->Scroller->Set(StyleProperty::Visible, visible ? 1 : 0);
+    _dragging->ScrollerWanted = visible;
     ShowScroller();
 }
 
@@ -97,8 +105,9 @@ void ScrollView::ShowScroller() {
     Element* scroller = _dragging->Scroller;
     if (!scroller) return;
     const float hidden = MaxOffset();
-    scroller->Set(StyleProperty::Display, hidden > 0 ? Display::Flex : Display::None);
-    if (hidden <= 0) return;
+    if (hidden <= 0 || !_dragging->ScrollerWanted) return scroller->Set(StyleProperty::Display, Display::None);
+    // The style sheet may still hide it.
+    scroller->Unset(StyleProperty::Display);
     const float height = std::max(ShortestScroller, _layout.Height * _layout.Height / (_layout.Height + hidden));
     scroller->Set(StyleProperty::Height, height);
     scroller->SetTranslate(0, _offset / hidden * (_layout.Height - height));

@@ -214,6 +214,22 @@ TEST_F(PointerTest, WheelScrollsTheInnermostViewThatCan) {
     EXPECT_EQ(Page->Offset(), 0);
 }
 
+TEST_F(PointerTest, ScrollerShowsAndMovesTheOffset) {
+    Panel.SetStyleSheet(nullptr);
+    Page->Set(StyleProperty::Height, 200);
+    Page->Content().Find("tall")->Set(StyleProperty::Height, 800);
+    Page->SetScrollerVisible(true);
+    const Element& scroller = *Page->Find("scroll-view__scroller");
+    Page->Find("scroll-view__scroller")->Set(StyleProperty::Width, 6);
+    Panel.Update(0);
+    EXPECT_EQ(scroller.WorldBounds(), (Rect{0, 0, 6, 50}));
+    Play("mouse down 3 10; mouse to 3 85; mouse up 3 85");
+    EXPECT_EQ(Page->Offset(), 300);
+    EXPECT_EQ(scroller.WorldBounds().Y, 75);
+    Page->SetScrollerVisible(false);
+    EXPECT_FALSE(scroller.IsDisplayed());
+}
+
 TEST_F(PointerTest, AThrownPageGlidesAndAFingerCatchesIt) {
     Play("finger down 10 30; finger to 10 10");
     for (int y = 0; y > -60; y -= 10) {
@@ -243,6 +259,15 @@ TEST_F(PointerTest, ScrollOffsetSurvivesLeavingThePanel) {
     Panel.Update(0);
     EXPECT_EQ(Page->Offset(), 120);
     EXPECT_EQ(Button->WorldBounds().Y, -120);
+    // A hidden page keeps what it is set to.
+    Root().Set(StyleProperty::Display, Display::None);
+    Page->Content().Make<Element>("item");
+    Page->SetOffset(130);
+    Panel.Update(0);
+    EXPECT_EQ(Page->Offset(), 130);
+    Root().Set(StyleProperty::Display, Display::Flex);
+    Panel.Update(0);
+    EXPECT_EQ(Button->WorldBounds().Y, -130);
     // Content that became shorter pulls the offset back.
     Page->Content().Find("tall")->Remove();
     Panel.Update(0);

@@ -1,4 +1,7 @@
+#include <filesystem>
+
 #include "UiFixture.h"
+#include "platform/system/Log.h"
 
 namespace Torvane::Platform {
 namespace {
@@ -124,6 +127,21 @@ div { width: 1px }
     EXPECT_EQ(ok.MinWidth, Length(3));
     EXPECT_EQ(Root().Make<Element>("open").Style().Width, Length(2));
     EXPECT_EQ(Root().Make<Element>("next").Style().Width, Length(7));
+}
+
+TEST(StyleSheet, DeliveredSheetsHaveNoFaults) {
+    const std::filesystem::path folder = std::filesystem::path(TORVANE_TESTS).parent_path() / "data/styles";
+    std::vector<std::filesystem::path> files{folder / "base.css"};
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        if (entry.path() != files.front()) files.push_back(entry.path());
+    std::string faults;
+    Log::Listen([&](LogLevel, std::string_view line) { faults.append(line).append("\n"); });
+    StyleSheet::Load(files);
+    EXPECT_EQ(faults, "");
+    const std::filesystem::path missing[] = {folder / "missing.css"};
+    EXPECT_TRUE(StyleSheet::Load(missing)->Parsed);
+    EXPECT_NE(faults.find("missing.css cannot be read"), std::string::npos);
+    Log::Listen({});
 }
 
 TEST_F(UiTest, InlineStylesBeatTheSheetUntilTheyAreCleared) {
