@@ -63,6 +63,15 @@ public:
         return a._size == b._size && (a._data == b._data || a.View() == b.View());
     }
     friend constexpr std::strong_ordering operator<=>(const Text& a, const Text& b) noexcept { return a.View() <=> b.View(); }
+    /// The length of a literal is known, so that this needs no call. A writable buffer ends where its text ends.
+    template <std::size_t N>
+    friend constexpr bool operator==(const Text& a, const char (&literal)[N]) noexcept {
+        return a._size == N - 1 && std::string_view(a._data, N - 1) == std::string_view(literal, N - 1);
+    }
+    template <std::size_t N>
+    friend constexpr bool operator==(const Text& a, char (&buffer)[N]) noexcept {
+        return a.View() == std::string_view(buffer);
+    }
     template <class S>
     requires(!std::same_as<S, Text>) && std::convertible_to<const S&, std::string_view> friend constexpr bool operator==(
                                             const Text& a, const S& b) noexcept {

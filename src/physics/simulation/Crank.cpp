@@ -5,7 +5,7 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min;
+using JsMath::Clamp, JsMath::Max, JsMath::Remainder;
 
 double ExhaustSpeedOfSound(double tempC) { return std::sqrt(Max(180, tempC + 273.15) * 393.2585); }
 
@@ -22,20 +22,16 @@ void Simulation::advanceCrank(double dt) {
     const double scale = slowMotionScale();
     const double before = firingIndexAt(_crankDegrees);
     const double step = _rpm * 6 * dt;
-    _crankDegrees = std::fmod(_crankDegrees + step, 720);
-    _displayCrankDegrees = std::fmod(_displayCrankDegrees + scale * step, 720);
-    if (_config.Profile.Character == "rotary") _rotaryVisualDegrees = std::fmod(_rotaryVisualDegrees + scale * step, 1080);
+    _crankDegrees = Remainder(_crankDegrees + step, 720);
+    _displayCrankDegrees = Remainder(_displayCrankDegrees + scale * step, 720);
+    if (_config.Profile.Character == "rotary") _rotaryVisualDegrees = Remainder(_rotaryVisualDegrees + scale * step, 1080);
     const bool passed = firingIndexAt(_crankDegrees) != before;
     _lastFiringIndex = firingIndexAt(_displayCrankDegrees);
     if (!burns) {
         _firingFlash = 0;
         return;
     }
-    const std::vector<FiringEvent>& firing = _config.Profile.Firing;
-    double gap = JsMath::Infinity;
-    for (std::size_t i = 0; i < firing.size(); ++i)
-        gap = Min(gap, std::fmod(firing[(i + 1) % firing.size()].Deg - firing[i].Deg + 720, 720));
-    _firingFlash = passed || step >= gap ? 1 : Max(0, _firingFlash - 8 * dt);
+    _firingFlash = passed || step >= _config.Profile.FiringGapDeg ? 1 : Max(0, _firingFlash - 8 * dt);
 }
 
 double Simulation::firingIndexAt(double degrees) const {

@@ -8,7 +8,7 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep;
+using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Remainder, JsMath::Smoothstep;
 
 template <class Self, class Visitor>
 void CylinderState::Members(Self& self, Visitor& member) {
@@ -125,7 +125,7 @@ void Simulation::updateCylinderCombustion(double dt) {
     const bool live = running() || coasting();
     const double firingsPerS = Max(0.1, Or(profile.PhysicalCylinders, profile.Cylinders) * _rpm / 120);
     const double turned = Max(0, _rpm / 120 * dt);
-    _fixedPhysics.Phase = std::fmod(turned + _fixedPhysics.Phase, 1);
+    _fixedPhysics.Phase = Remainder(turned + _fixedPhysics.Phase, 1);
     _fixedPhysics.Ticks += 1;
 
     const double load = Clamp(0.64 * flow.ThrottleArea + 0.26 * flow.RpmFraction + 0.18 * flow.FlowDrive, 0, 1);
@@ -148,7 +148,7 @@ void Simulation::updateCylinderCombustion(double dt) {
     const double heat = Lag(dt, live ? 2.8 : 6.5);
     const double torqueDecay = std::exp(-dt / 0.085);
     for (CylinderState& cylinder : _cylinderStates) {
-        const double phase = std::fmod(_fixedPhysics.Phase - cylinder.EventPhase + 1, 1);
+        const double phase = Remainder(_fixedPhysics.Phase - cylinder.EventPhase + 1, 1);
         if (turned > 0.0000001 && phase < cylinder.LastPhase) {
             fireCylinder(cylinder, firing, misfires && &cylinder == &_cylinderStates.front());
         } else {

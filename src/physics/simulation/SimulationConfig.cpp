@@ -23,6 +23,11 @@ void Read(ProfileConfig& profile, MemberReader read) {
     read("geometryKind", profile.GeometryKind);
     read("fuel", profile.Fuel);
     for (const JsonValue& event : read.Object.Get("firing").Items()) Read(profile.Firing.emplace_back(), {event});
+    profile.FiringGapDeg = JsMath::Infinity;
+    for (std::size_t i = 0; i < profile.Firing.size(); ++i) {
+        const double next = profile.Firing[(i + 1) % profile.Firing.size()].Deg;
+        profile.FiringGapDeg = JsMath::Min(profile.FiringGapDeg, std::fmod(next - profile.Firing[i].Deg + 720, 720));
+    }
     read("cylinders", profile.Cylinders);
     read("physicalCylinders", profile.PhysicalCylinders);
     read("baseVe", profile.BaseVe);

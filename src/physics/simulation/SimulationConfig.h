@@ -32,6 +32,7 @@ struct ProfileConfig {
     Text GeometryKind;
     Text Fuel;
     std::vector<FiringEvent> Firing;  ///< by rising angle
+    double FiringGapDeg;              ///< the smallest angle between two firings, degrees
     double Cylinders;
     double PhysicalCylinders;  ///< where it differs
     double BaseVe;             ///< volumetric efficiency

@@ -53,6 +53,11 @@ inline double Round(double x) {
     const double rounded = x - below >= 0.5 ? below + 1 : below;
     return rounded == 0 && x < 0 ? -0.0 : rounded;
 }
+/// a % b. The common case, a value that has just run over the end of its range, needs no division.
+inline double Remainder(double a, double b) {
+    if (!(a >= 0 && a < 2 * b)) return std::fmod(a, b);
+    return a < b ? a : a - b;
+}
 inline double Trunc(double x) { return std::trunc(x); }
 inline double Sign(double x) { return x > 0 ? 1 : x < 0 ? -1 : x; }
 

@@ -1,0 +1,197 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "physics/simulation/TestCar.h"
+#include "physics/simulation/TuningRealism.h"
+
+namespace Torvane::Physics {
+namespace {
+
+/// What an operation throws, or nothing.
+std::string Refusal(const std::function<void()>& operation) {
+    try {
+        operation();
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+    return "";
+}
+
+JsonValue Without(JsonValue config, std::string_view block, std::string_view key) {
+    config[block].Remove(key);
+    return config;
+}
+
+TEST(Engine, RefusesWhatItCannotRun) {
+    const std::pair<std::function<void(const JsonValue&)>, const char*> broken[] = {
+        {[](const JsonValue& c) { c.Remove("profile"); }, "Missing simulation config: profile"},
+        {[](const JsonValue& c) { c.Set("road", 0); }, "Missing simulation config: road"},
+        {[](const JsonValue& c) { c["profile"].Set("id", ""); }, "A real engine profile and firing order are required"},
+        {[](const JsonValue& c) { c["profile"].Set("firing", Js::Arr()); },
+         "A real engine profile and firing order are required"},
+        {[](const JsonValue& c) { c["transmission"].Set("ratios", Js::Arr()); }, "Transmission ratios are required"},
+    };
+    for (const auto& [spoil, message] : broken) {
+        const JsonValue config = TestConfig();
+        spoil(config);
+        EXPECT_EQ(Refusal([&] { TestCar car(config); }), message);
+    }
+    EXPECT_EQ(Refusal([] { TestCar car(TestConfig(), Json(R"({"throttle": "full"})")); }), "Control throttle must be finite");
+}
+
+/// A refused reconfiguration or step leaves no trace: the engine runs on like its twin that never saw one.
+TEST(Engine, RefusalsChangeNothing) {
+    TestCar car, twin;
+    car.Start();
+    twin.Start();
+    EXPECT_EQ(Refusal([&] { car.Sim.Configure(Js::Obj().Set("profile", TestConfig()["profile"].Set("id", "other"))); }),
+              "Stop the engine before changing profile");
+    EXPECT_EQ(Refusal([&] { car.Sim.Configure(Json(R"({"road": 0})")); }), "Missing simulation config: road");
+    for (const double dt : {0.0, -1.0, 0.0501, JsMath::NaN, JsMath::Infinity})
+        EXPECT_EQ(Refusal([&] { car.Sim.Step(dt); }), "A finite, bounded physical step is required");
+    EXPECT_EQ(Refusal([&] { car.Sim.Step(0.01, JsMath::NaN); }), "A finite, bounded physical step is required");
+    car.Run(2);
+    twin.Run(2);
+    EXPECT_EQ(car.Sim.Snapshot().ToString(), twin.Sim.Snapshot().ToString());
+}
+
+/// Two forms of the same inputs, a minute of driving: equal to the last bit.
+TEST(Engine, EqualInputsGiveEqualRuns) {
+    TestCar json, array;
+    json.Start();
+    array.Start();
+    for (int i = 0; i < 60; ++i) {
+        const double throttle = i * 37 % 101;
+        json.Sim.SetControls(Js::Obj().Set("throttle", throttle).Set("brakeHeld", i % 7 == 0));
+        const ControlValue values[] = {ControlValue::Of("throttle", throttle), ControlValue::Of("brakeHeld", i % 7 == 0)};
+        array.Sim.SetControls(values);
+        for (TestCar* car : {&json, &array}) {
+            if (i % 9 == 1) car->Command(R"({"type": "shift", "delta": 1})");
+            if (i % 20 == 15) car->Command(R"("afterfire")");
+            car->Run(1);
+        }
+    }
+    EXPECT_GT(json.Sim.FrameDrivetrain().SpeedKph, 10);
+    EXPECT_EQ(json.Sim.Snapshot().ToString(), array.Sim.Snapshot().ToString());
+}
+
+TEST(Engine, TakesControlsOneByOne) {
+    TestCar car;
+    car.Set(R"({"throttle": 150, "gear": 3, "unknown": 4})");
+    EXPECT_EQ(car.Sim.FrameControls().Throttle, 100);
+    EXPECT_EQ(car.Sim.FrameControls().Gear, 0);
+    EXPECT_FALSE(car.Sim.FrameControls().Has("unknown"));
+    EXPECT_EQ(Refusal([&] { car.Set(R"({"throttle": 40, "brakeHeld": true, "idleRpm": "low", "redline": 6000})"); }),
+              "Control idleRpm must be finite");
+    EXPECT_EQ(car.Sim.FrameControls().Throttle, 40);
+    EXPECT_EQ(car.Sim.FrameControls().Redline, 7000);
+    EXPECT_FALSE(car.Sim.FrameBrakeHeld());
+}
+
+/// A gear that the gearbox does not have would leave the car without drive for good.
+TEST(Engine, MissingGearsAreReplaced) {
+    JsonValue automatic = TestConfig();
+    automatic["automaticTransmission"].Set("mode", "auto");
+    TestCar restored(automatic, Json(R"({"gear": 6})"), Json(R"({"lastSelectedGear": 6})"));
+    EXPECT_EQ(restored.Sim.FrameControls().Gear, 0);
+    EXPECT_EQ(restored.Sim.FrameLastSelectedGear(), 0);
+    restored.Start();
+    restored.Set(R"({"throttle": 50})");
+    restored.Run(3);
+    EXPECT_GT(restored.Sim.FrameDrivetrain().SpeedKph, 10);
+
+    TestCar car;
+    car.Command(R"({"type": "set-gear", "gear": 5})");
+    const JsonValue gearbox = TestConfig()["transmission"];
+    car.Sim.Configure(Js::Obj().Set("transmission", gearbox.Set("ratios", Js::NumArray({0, 3.5, 2, 1}))));
+    EXPECT_EQ(car.Sim.FrameControls().Gear, 3);
+    EXPECT_EQ(car.Sim.FrameLastSelectedGear(), 3);
+}
+
+TEST(Engine, ClosesAlsoWhenItsSpeedIsNoNumber) {
+    const JsonValue config = Without(TestConfig(), "geometry", "pumpScale");
+    TestCar car(config);
+    car.Start();
+    car.Command(R"("stop")");
+    car.Events.clear();
+    car.Run(1);
+    ASSERT_EQ(car.Of(SimEventType::CloseEngine).size(), 1u);
+    EXPECT_EQ(car.Of(SimEventType::CloseEngine)[0].DelayMs, 170);
+}
+
+TEST(Engine, TurbochargerWithoutBoostCurveTakesTheUsualOne) {
+    const JsonValue config = TestConfig();
+    config["induction"].Set("turbo", true).Set("forced", true).Set("maxBoostKpa", 80).Set("maxMapKpa", 181.3);
+    TestCar car(config);
+    car.Start();
+    car.Set(R"({"throttle": 100})");
+    car.Run(2);
+    EXPECT_GT(car.Sim.FrameEngineFlow().MapKpa, 150);
+}
+
+TEST(Engine, AnotherProfileStartsAfresh) {
+    TestCar car(TestConfig(), Js::Obj(), Json(R"({"systems": {"fuelLiters": 5, "distanceM": 900}})"));
+    car.Command(R"({"type": "set-gear", "gear": 2})");
+    JsonValue profile = TestConfig()["profile"];
+    profile.Set("id", "single").Set("defaultRedline", 5000).Set("firing", Json(R"([{"cyl": 1, "deg": 0, "phase": 0}])"));
+    car.Sim.Configure(Js::Obj().Set("profile", profile));
+    EXPECT_EQ(car.Sim.FrameEngineType(), "single");
+    EXPECT_EQ(car.Sim.FrameControls().Gear, 0);
+    EXPECT_EQ(car.Sim.FrameControls().Redline, 5000);
+    EXPECT_EQ(car.Sim.FrameCylinderStates().size(), 1u);
+    EXPECT_EQ(car.Sim.FrameSystems().FuelLiters, 60);
+    EXPECT_EQ(car.Sim.FrameSystems().DistanceM, 0);
+}
+
+/// Of events that replace each other only the latest one is kept, at the end of the queue.
+TEST(Engine, QueuesOneStarterSpeed) {
+    TestCar car;
+    car.Command(R"("start")");
+    car.Events.clear();
+    car.Command(R"("reset-challenge")");
+    car.Events.clear();
+    for (int i = 0; i < 3; ++i) car.Sim.Step(TestCar::Dt);
+    EXPECT_EQ(car.Sim.PendingEventCount(), 1u);
+    car.Sim.DrainEvents(car.Events);
+    EXPECT_EQ(car.Events[0].Type, SimEventType::StarterRpm);
+    EXPECT_EQ(car.Events[0].Rpm, car.Sim.Rpm());
+    EXPECT_EQ(car.Events[0].SimTime, car.Sim.SimTime());
+}
+
+TEST(AppBehavior, CalibrationTable) {
+    for (const char* refused : {"[1.2]", R"([1, "2"])", "[1, null, 2]", "{}"})
+        EXPECT_FALSE(AppBehaviorConfig::BindTable(Json(refused))) << refused;
+    const std::vector<double> table = *AppBehaviorConfig::BindTable(Json("[0.9, 1, 1.2]"));
+    for (const auto& [x, factor] : std::initializer_list<std::pair<double, double>>{
+             {-3, 0.9}, {JsMath::NaN, 0.9}, {0.25, 0.95}, {0.75, 1.1}, {1, 1.2}, {7, 1.2}})
+        EXPECT_DOUBLE_EQ(AppBehaviorConfig::OpenCalibrationFactor(table, x), factor) << x;
+}
+
+TEST(TuningRealism, IgnitionAgainstTheFuel) {
+    using namespace AppTuningRealism;
+    // Octane deficit, advance asked for, factor, knock left.
+    const double cases[][4] = {{0, 0, 1, 0},
+                               {10, 0, 0.91, 0},
+                               {20, 0, 1 - 0.0009 * 225, 5},
+                               {0, 5, 1 - 0.0009 * 4, 2},
+                               {0, -10, 0.91, 0},
+                               {JsMath::NaN, JsMath::NaN, 1, 0}};
+    for (const auto& [deficit, bias, factor, knock] : cases) {
+        EXPECT_DOUBLE_EQ(IgnitionFactor(deficit, bias).Factor, factor) << deficit << " " << bias;
+        EXPECT_DOUBLE_EQ(IgnitionFactor(deficit, bias).KnockDeg, knock) << deficit << " " << bias;
+    }
+    EXPECT_DOUBLE_EQ(OctaneRequirement(10, 100, 360, 0.88), 88.6 + 7.5 + 50.0 / 12);
+    EXPECT_DOUBLE_EQ(TurboSizeFactor(2, 1, 50), 1.08);
+    EXPECT_DOUBLE_EQ(TurboSizeFactor(0.5, 1, 50), 0.84);
+    // Boost on the same fuel gains more in a diesel, which cannot knock.
+    const double petrol = InductionSwapFactor("na", "turbo", 0, 120, 1, 1, 11, 95);
+    const double diesel = InductionSwapFactor("na", "turbo", 0, 120, 1, 1, 11, JsMath::Infinity);
+    EXPECT_GT(petrol, 1);
+    EXPECT_GT(diesel, petrol);
+    EXPECT_DOUBLE_EQ(InductionSwapFactor("na", "na", 0, 0, 1, 1, 10, 95), 1);
+}
+
+}  // namespace
+}  // namespace Torvane::Physics
