@@ -37,6 +37,8 @@ public:
         other._counted = false;
     }
     constexpr Text& operator=(const Text& other) noexcept {
+        // Records are often written with the text that they already hold.
+        if (_data == other._data && _size == other._size) return *this;
         Text copy(other);
         Swap(copy);
         return *this;

@@ -221,7 +221,7 @@ void Simulation::resetAfterfireState(bool cold) {
 
 bool Simulation::requestAfterfire(std::optional<Text> kind, double strength) {
     if (!(_engineState == "on" || coasting() || (_engineState == "catching" && kind == "startup")) || appDieselModel() ||
-        currentDamage().Failed)
+        _damage->Failed)
         return false;
 
     AfterfireStateData& s = _afterfireState;

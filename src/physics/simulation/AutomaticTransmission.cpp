@@ -107,7 +107,7 @@ void Simulation::updateAutomaticTransmission(double now, double throttleArea) {
     const bool adaptive = _config.AppBehavior.ShiftSchedule && !automatic.UpshiftRpm && !automatic.DownshiftRpm;
     if (adaptive) appTrackShiftPedal(now);
     if ((_appTrack && _appTrack->Reverse) || automatic.Mode != "auto" || _engineState != "on" || _shiftState ||
-        currentTransmissionDamage().Failed || now - automatic.LastShiftAt < ShiftSpacingMs)
+        _transmissionDamage->Failed || now - automatic.LastShiftAt < ShiftSpacingMs)
         return;
 
     const double throttle = Clamp(Or(throttleArea, 0), 0, 1);

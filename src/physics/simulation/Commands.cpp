@@ -52,6 +52,7 @@ void Simulation::Command(const JsonValue& message) {
          [](Simulation& s, const JsonValue&) {
              s._damageByEngine.Clear();
              s._transmissionDamageByEngine.Clear();
+             s.linkDamage();
              s.resetCylinderPhysics();
          }},
         {"restore-damage", [](Simulation& s, const JsonValue& m) { s.restoreDamage(m); }},
@@ -105,12 +106,13 @@ void Simulation::restoreDamage(const JsonValue& damage) {
     MemberReader read{damage};
     if (damage["damageByEngine"].Truthy()) read("damageByEngine", _damageByEngine);
     if (damage["transmissionDamageByEngine"].Truthy()) read("transmissionDamageByEngine", _transmissionDamageByEngine);
+    linkDamage();
     resetCylinderPhysics();
 }
 
 /// Puts in parts that neither wear nor their past at the limiter has touched.
 void Simulation::renewEngine() {
-    _damageByEngine.Set(_config.Profile.Id, std::make_shared<DamageState>());
+    *_damage = {};
     _appLimiterDuty = _appLimiterDutySlow = 0;
 }
 
@@ -136,7 +138,7 @@ void Simulation::rebuildComponents() {
 
 void Simulation::repairTransmission() {
     if (_engineState != "off") return setPresetStatus("请先让发动机完全熄火，再维修变速箱");
-    _transmissionDamageByEngine.Set(_config.Profile.Id, std::make_shared<TransmissionDamageState>());
+    *_transmissionDamage = {};
     _controls.Gear = _lastSelectedGear = 0;
     _shiftState.reset();
     resetDrivetrain(0);
@@ -149,7 +151,7 @@ void Simulation::setInvincible(bool enabled, bool repair) {
     _config.Reinforcement.InvinciblePackage = enabled;
     if (enabled && repair) {
         renewEngine();
-        _transmissionDamageByEngine.Set(_config.Profile.Id, std::make_shared<TransmissionDamageState>());
+        *_transmissionDamage = {};
         _engineTemperatureC = Min(_engineTemperatureC, 92);
         _combustionHeat = 0;
         resetCylinderPhysics();

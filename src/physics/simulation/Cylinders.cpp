@@ -140,7 +140,7 @@ void Simulation::updateCylinderCombustion(double dt) {
         .Advance = ignitionAdvanceDegrees(flow.RpmFraction, load),
         .CompressionRatio = compressionRatio,
         .Coupling = 0.84 + 0.32 * ControlsState::Fraction(_controls.PressureCoupling),
-        .Knock = currentDamage().Knock,
+        .Knock = _damage->Knock,
     };
     const bool misfires = _cylinderStates.size() >= 2 && appActiveFault() == Fault::Misfire;
     const double fast = Lag(dt, 0.085);

@@ -193,7 +193,7 @@ DrivelineResult Simulation::updateDrivetrain(double dt, double freeTarget, doubl
     const AppBehaviorConfig& behavior = _config.AppBehavior;
     const RoadConfig& road = _config.Road;
     const auto& [transmission, gearRatio, totalRatio] = transmissionForGear(_controls.Gear);
-    const TransmissionDamageState& gearbox = currentTransmissionDamage();
+    const TransmissionDamageState& gearbox = *_transmissionDamage;
     const double outputFactor = gearbox.OutputFactor;
     const bool engaged = _engineState == "on" && totalRatio > 0 && !gearbox.Failed;
     const double throttle = Clamp(throttleArea, 0, 1);

@@ -55,8 +55,8 @@ Text DamageState::FormatHighLoadEvent(double seconds, const Text& target) {
 ComponentWear& DamageState::Component(std::string_view key) { return key == "piston" ? Piston : key == "seal" ? Seal : Bearing; }
 
 Text DamageState::MostWornPart() const {
-    if (Piston.Wear > Seal.Wear) return Bearing.Wear > Piston.Wear ? "bearing" : "piston";
-    return Bearing.Wear > Seal.Wear ? "bearing" : "seal";
+    if (Piston.Wear > Seal.Wear) return Bearing.Wear > Piston.Wear ? Text("bearing") : Text("piston");
+    return Bearing.Wear > Seal.Wear ? Text("bearing") : Text("seal");
 }
 
 const Text& DamageState::WornCylinderText(bool rotary) {
@@ -159,13 +159,9 @@ struct Strength {
     }
 };
 
-/// The material chosen for a part and the factory's.
-struct Material {
-    const MaterialProfile& Chosen;
-    const MaterialProfile& Oem;
-
-    Material(const SimulationConfig& config, const Text& part, const Text& chosen)
-        : Chosen(Find(config, part, chosen)), Oem(Find(config, part, "oem")) {}
+/// The material of a part; its ratios tell how much faster than the factory's it wears.
+struct Material : PartMaterial {
+    Material(const std::optional<PartMaterial>& material, const char* part) : PartMaterial(Known(material, part)) {}
 
     double Life() const { return Oem.Life / Chosen.Life; }
     double Thermal() const { return Oem.Thermal / Chosen.Thermal; }
@@ -173,11 +169,9 @@ struct Material {
     double OverRev() const { return Oem.OverRev / Chosen.OverRev; }
 
 private:
-    static const MaterialProfile& Find(const SimulationConfig& config, const Text& part, const Text& material) {
-        if (const auto materials = config.ComponentMaterialProfiles.find(part);
-            materials != config.ComponentMaterialProfiles.end())
-            if (const auto found = materials->second.find(material); found != materials->second.end()) return found->second;
-        throw std::out_of_range("No material profile: " + part.Str() + " " + material.Str());
+    static const PartMaterial& Known(const std::optional<PartMaterial>& material, const char* part) {
+        if (!material) throw std::out_of_range(std::string("No material profile: ") + part);
+        return *material;
     }
 };
 
@@ -214,20 +208,20 @@ void Heal(DamageState& d, const Text& status) {
 
 }  // namespace
 
-DamageState& Simulation::currentDamage() {
-    std::shared_ptr<DamageState> damage = _damageByEngine.Get(_config.Profile.Id);
-    if (!damage) {
-        damage = std::make_shared<DamageState>();
-        _damageByEngine.Set(_config.Profile.Id, damage);
-    }
-    damage->Repair();
-    return *damage;
+void Simulation::linkDamage() {
+    const auto link = [&]<class Record>(std::shared_ptr<Record>& current, JsKeyedMap<Record>& records) {
+        current = records.Get(_config.Profile.Id);
+        if (!current) records.Set(_config.Profile.Id, current = std::make_shared<Record>());
+        current->Repair();
+    };
+    link(_damage, _damageByEngine);
+    link(_transmissionDamage, _transmissionDamageByEngine);
 }
 
 std::shared_ptr<CylinderDamage> Simulation::damageCylinderState(double cyl) {
     char key[NumberTextSize];
     const std::string_view name(key, WriteNumber(cyl, key));
-    JsKeyedMap<CylinderDamage>& cylinders = currentDamage().Cylinders;
+    JsKeyedMap<CylinderDamage>& cylinders = _damage->Cylinders;
     std::shared_ptr<CylinderDamage> damage = cylinders.Get(name);
     if (!damage) {
         damage = std::make_shared<CylinderDamage>();
@@ -238,7 +232,7 @@ std::shared_ptr<CylinderDamage> Simulation::damageCylinderState(double cyl) {
 
 /// The hottest cylinder takes the damage and keeps it.
 double Simulation::chooseDamageCylinder() {
-    DamageState& d = currentDamage();
+    DamageState& d = *_damage;
     if (d.SelectedCylinder && IsFinite(*d.SelectedCylinder)) return *d.SelectedCylinder;
     const auto heat = [](const CylinderState& c) { return Or(c.Temperature, 0); };
     const std::vector<FiringEvent>& firing = _config.Profile.Firing;
@@ -266,7 +260,7 @@ double Simulation::appLimiterRisk(double dt, double redline) {
 }
 
 void Simulation::updateEngineDamage(double dt) {
-    DamageState& d = currentDamage();
+    DamageState& d = *_damage;
     EngineFlowState& flow = _engineFlow;
     const bool invincible = _config.Reinforcement.InvinciblePackage;
     if (invincible || !damageSimulationActive()) {
@@ -333,10 +327,10 @@ void Simulation::updateEngineDamage(double dt) {
     d.ThermalDebt = Max(0, d.ThermalDebt + 0.34 * heat * dt - (0.055 * cooling + 0.026) * dt * strength.Cooling);
     d.KnockDebt = Max(0, d.KnockDebt + 0.42 * d.Knock * dt / strength.Fuel - (0.045 * octane + 0.018) * dt * strength.Fuel);
 
-    const ComponentMaterialsConfig& chosen = _config.ComponentMaterials;
-    const Material piston(_config, "piston", chosen.Piston);
-    const Material seal(_config, "seal", chosen.Seal);
-    const Material bearing(_config, "bearing", chosen.Bearing);
+    const ComponentMaterialsConfig& materials = _config.ComponentMaterials;
+    const Material piston(materials.Piston, "piston");
+    const Material seal(materials.Seal, "seal");
+    const Material bearing(materials.Bearing, "bearing");
     const bool highLoad = speed > 0.88 && throttle > 0.7 && !flow.FuelCut;
     const double pace = 0.44 * sensitivity + 0.78;
     const double mostSeconds = Max(40, 4 * durability.TargetSeconds);
@@ -402,6 +396,8 @@ void Simulation::updateEngineDamage(double dt) {
         d.SetHighLoadEvent(d.HighLoadSeconds, durability.TargetText);
     else
         d.SetLastEvent(RunningEventText(d, profile.IsRotary(), dieselPhysics));
+    // A number missing in the configuration must not break the engine for good.
+    d.Repair();
     flow.DamageFactor = d.OutputFactor;
     flow.Knock = d.Knock;
     flow.EstimatedEgt = exhaustC;
@@ -411,7 +407,7 @@ void Simulation::updateEngineDamage(double dt) {
 }
 
 void Simulation::failCurrentEngine(const Text& reason) {
-    DamageState& d = currentDamage();
+    DamageState& d = *_damage;
     d.Health = 0;
     d.Failed = true;
     d.OutputFactor = 0.08;

@@ -93,7 +93,7 @@ double Simulation::appSweptVolumeM3() const {
 
 double Simulation::heatFactor(double floor) {
     const double excess = Max(0, _engineTemperatureC - _config.AppBehavior.DerateOnsetC());
-    return Clamp(1 - 0.0065 * excess - 0.035 * currentDamage().ThermalDebt, floor, 1);
+    return Clamp(1 - 0.0065 * excess - 0.035 * _damage->ThermalDebt, floor, 1);
 }
 
 double Simulation::calibratedPresetTorqueAt(double rpmValue, double throttleArea, double boostKpa) {
@@ -154,7 +154,7 @@ EngineOutput Simulation::calculateEngineOutput(double rpmValue, double throttleA
                                          .MapKpa = map,
                                          .IntakeTempK = intakeK,
                                          .Efficiency = efficiency,
-                                         .DamageFactor = heatFactor(0.62) * currentDamage().OutputFactor,
+                                         .DamageFactor = heatFactor(0.62) * _damage->OutputFactor,
                                          .SuperchargerLossNm = SuperchargerParasiticTorque(induction, f, area, false)});
         torque = output.TorqueNm;
         air = output.AirKgS;
@@ -177,7 +177,7 @@ EngineOutput Simulation::calculateEngineOutput(double rpmValue, double throttleA
         air = Max(0,
                   plate * (map * 1000 / (Max(1, intakeK) * 287.05)) * (ve * (n * (geometry.PhysicalDisplacementL / 1000) / 120)));
         egt = 110 * area + (130 * f + 560) + 0.62 * Max(0, map - 101.3);
-        torque = airRatio * (preset * currentDamage().OutputFactor);
+        torque = airRatio * (preset * _damage->OutputFactor);
     }
     torque *= behavior.PhysicalFaults ? appFaultTorqueFactor() : faultTorqueFactorAt(f);
     if (useLiveBoost && appDieselModel()) torque = appDieselTorqueNm(torque, n, redline);

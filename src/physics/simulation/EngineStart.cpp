@@ -73,7 +73,7 @@ bool Simulation::start(std::optional<double> session) {
         emitCloseEngine(0, "supply");
         return false;
     }
-    if (currentDamage().Failed) {
+    if (_damage->Failed) {
         setPresetStatus("该虚拟发动机已严重损坏；请先点击“维修 / 重建引擎”");
         return false;
     }

@@ -67,7 +67,7 @@ void Simulation::shift(double delta) {
     const Text direction = next == 0 ? Text("neutral") : gear == 0 ? Text("engage") : next > gear ? Text("up") : Text("down");
     const double fromRpm = _rpm;
 
-    if (currentTransmissionDamage().Failed) {
+    if (_transmissionDamage->Failed) {
         _controls.Gear = _lastSelectedGear = 0;
         return setPresetStatus("变速箱已故障：无法挂入前进挡，请熄火后点击“维修变速箱”");
     }

@@ -39,11 +39,11 @@ Simulation::Simulation(const JsonValue& config, const JsonValue& controls, const
     _systemsConfig = VehicleSystems::NormalizeConfig(_config.Source.Get("systemsConfig"), _config.Profile);
     appDieselFuelDensity();
     _systems = VehicleSystems::CreateState(_systemsConfig, initialState.Get("systems"));
-    currentDamage();
-    currentTransmissionDamage();
+    linkDamage();
     resetCylinderPhysics();
 
     restore(initialState);
+    linkDamage();
     if (!_config.Transmission.HasGear(_controls.Gear)) _controls.Gear = _lastSelectedGear = 0;
     _limiterFuelCut = _engineState == "on" && _engineFlow.LimiterFuelCut;
     synchronizeLimiterCylinders();
@@ -94,6 +94,7 @@ void Simulation::Configure(const JsonValue& patch) {
         _automaticTransmission.LastShiftAt = lastShiftAt;
     }
     if (newProfile) {
+        linkDamage();
         clearRevLimiter();
         _lastEngineOutput.reset();
         _controls.Gear = 0;
@@ -284,13 +285,13 @@ void Simulation::stepStopping(double dt, double now, double redline) {
     }
 }
 
-Simulation::MutationScope Simulation::beginMutation() { return {_controls.Gear, currentTransmissionDamage().Failed}; }
+Simulation::MutationScope Simulation::beginMutation() { return {_controls.Gear, _transmissionDamage->Failed}; }
 
 void Simulation::endMutation(const MutationScope& scope) {
     _controls.Pressed = _pressed;
     if (_controls.Gear != scope.OldGear)
         emit({.Type = SimEventType::Gear, .Gear = _controls.Gear, .PreviousGear = scope.OldGear});
-    if (const TransmissionDamageState& damage = currentTransmissionDamage(); damage.Failed && !scope.OldTransmissionFailure)
+    if (const TransmissionDamageState& damage = *_transmissionDamage; damage.Failed && !scope.OldTransmissionFailure)
         emitFailure(FailureTarget::Transmission, damage.Fault);
 }
 
@@ -318,8 +319,8 @@ void Simulation::refreshSystems(double dt) {
         .EngineFlow = _engineFlow,
         .Drivetrain = _drivetrain,
         .EngineTemperatureC = _engineTemperatureC,
-        .Damage = FrameCurrentDamage(),
-        .TransmissionDamage = FrameCurrentTransmissionDamage(),
+        .Damage = *_damage,
+        .TransmissionDamage = *_transmissionDamage,
         .Output = _lastEngineOutput ? &*_lastEngineOutput : nullptr,
         .IgnitionAdvanceDeg = advance,
         .TireCircumferenceM = _config.Transmission.TireCircumferenceM,

@@ -106,11 +106,8 @@ public:
     const JsonValue& FrameFaultChallenge() const { return _faultChallenge; }
     const ControlsState& FrameControls() const { return _controls; }
     const SystemsState& FrameSystems() const { return _systems; }
-    /// Null when nothing is kept for this engine type.
-    const DamageState* FrameCurrentDamage() const { return _damageByEngine.Get(_config.Profile.Id).get(); }
-    const TransmissionDamageState* FrameCurrentTransmissionDamage() const {
-        return _transmissionDamageByEngine.Get(_config.Profile.Id).get();
-    }
+    const DamageState* FrameCurrentDamage() const { return _damage.get(); }
+    const TransmissionDamageState* FrameCurrentTransmissionDamage() const { return _transmissionDamage.get(); }
 
     /// The share of their strength that brakes keep at this temperature.
     static double AppBrakeFade(double tempC);
@@ -391,7 +388,8 @@ private:
     void resetChallenge(std::optional<Text> mode);
 
     // EngineDamage.cpp
-    DamageState& currentDamage();
+    /// Finds the records of this engine type or begins them; after every change of the type or of all records.
+    void linkDamage();
     std::shared_ptr<CylinderDamage> damageCylinderState(double cyl);
     bool damageSimulationActive() const { return _config.LifetimeSimulationEnabled || _config.RiskOverrideActive; }
     void updateEngineDamage(double dt);
@@ -400,7 +398,6 @@ private:
     void failCurrentEngine(const Text& reason);
 
     // GearboxDamage.cpp
-    TransmissionDamageState& currentTransmissionDamage();
     TransmissionDamageState& updateTransmissionDamage(double dt, double activeThrottle, double redline);
     TransmissionDamageState& registerTransmissionShift(const Text& direction, double rawRoadTarget, double fromRpm,
                                                        double redline, double idle);
@@ -477,6 +474,8 @@ private:
     // Wear and damage.
     JsKeyedMap<DamageState> _damageByEngine;
     JsKeyedMap<TransmissionDamageState> _transmissionDamageByEngine;
+    std::shared_ptr<DamageState> _damage;  ///< of this engine type
+    std::shared_ptr<TransmissionDamageState> _transmissionDamage;
     double _appLimiterDuty = 0;
     double _appLimiterDutySlow = 0;
 

@@ -141,17 +141,21 @@ void Read(ReinforcementConfig& reinforcement, MemberReader read) {
     read("invinciblePackage", reinforcement.InvinciblePackage);
 }
 
-void Read(ComponentMaterialsConfig& materials, MemberReader read) {
-    read("piston", materials.Piston);
-    read("seal", materials.Seal);
-    read("bearing", materials.Bearing);
-}
-
 void Read(MaterialProfile& material, MemberReader read) {
     read("life", material.Life);
     read("thermal", material.Thermal);
     read("knock", material.Knock);
     read("overRev", material.OverRev);
+}
+
+std::optional<PartMaterial> ReadMaterial(const JsonValue& config, std::string_view part) {
+    const JsonValue materials = config["componentMaterialProfiles"][part];
+    const JsonValue chosen = materials[J::S(config["componentMaterials"], part).value_or(Text())];
+    if (!chosen || !materials["oem"]) return std::nullopt;
+    PartMaterial material;
+    Read(material.Chosen, {chosen});
+    Read(material.Oem, {materials["oem"]});
+    return material;
 }
 
 void Read(DurabilityModeConfig& mode, MemberReader read) {
@@ -241,13 +245,7 @@ SimulationConfig SimulationConfig::Bind(const JsonValue& source) {
     bind(config.Header, "header");
     bind(config.Exhaust, "exhaust");
     bind(config.Reinforcement, "reinforcement");
-    bind(config.ComponentMaterials, "componentMaterials");
-    if (const JsonValue parts = source.Get("componentMaterialProfiles"); parts.IsObject())
-        for (const auto& [part, materials] : parts.Properties()) {
-            auto& profiles = config.ComponentMaterialProfiles[part];
-            if (!materials.IsObject()) continue;
-            for (const auto& [material, profile] : materials.Properties()) Read(profiles[material], {profile});
-        }
+    config.ComponentMaterials = {ReadMaterial(source, "piston"), ReadMaterial(source, "seal"), ReadMaterial(source, "bearing")};
     bind(config.DurabilityMode, "durabilityMode");
     if (source.Get("dynoCurve").Truthy()) bind(config.DynoCurve.emplace(), "dynoCurve");
     config.LifetimeSimulationEnabled = J::B(source, "lifetimeSimulationEnabled");

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -192,17 +191,22 @@ struct ReinforcementConfig {
     bool InvinciblePackage;  ///< nothing wears or breaks
 };
 
-/// The material chosen for each key part.
-struct ComponentMaterialsConfig {
-    Text Piston, Seal, Bearing;
-};
-
 /// Durability of a material, 1 as built by the factory and larger when stronger.
 struct MaterialProfile {
     double Life;
     double Thermal;
     double Knock;
     double OverRev;
+};
+
+struct PartMaterial {
+    MaterialProfile Chosen;
+    MaterialProfile Oem;  ///< the factory's
+};
+
+/// Of the three key parts. One whose material the document does not describe cannot wear.
+struct ComponentMaterialsConfig {
+    std::optional<PartMaterial> Piston, Seal, Bearing;
 };
 
 struct DurabilityModeConfig {
@@ -231,7 +235,6 @@ struct SimulationConfig {
     ExhaustConfig Exhaust;
     ReinforcementConfig Reinforcement;
     ComponentMaterialsConfig ComponentMaterials;
-    std::map<Text, std::map<Text, MaterialProfile>> ComponentMaterialProfiles;  ///< by part and material
     DurabilityModeConfig DurabilityMode;
     std::optional<DynoCurveConfig> DynoCurve;
     bool LifetimeSimulationEnabled;  ///< parts wear

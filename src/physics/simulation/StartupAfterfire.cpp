@@ -34,7 +34,7 @@ void Simulation::advanceStartupAfterfire(double now) {
     if (s.Session != _engineSession) return resetStartupAfterfire(_engineSession);
 
     const bool catching = _engineState == "catching";
-    if (Or(_controls.Pops, 0) > 0 && !currentDamage().Failed && (catching || _engineState == "on")) {
+    if (Or(_controls.Pops, 0) > 0 && !_damage->Failed && (catching || _engineState == "on")) {
         const double idle = _controls.IdleRpm;
         const double span = Max(260, _config.Profile.StartFlareRpm - idle);
         if (!s.Armed) {

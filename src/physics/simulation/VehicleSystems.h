@@ -78,13 +78,13 @@ struct SystemsInput {
     double Rpm;  ///< rpm
     const EngineFlowState& EngineFlow;
     const DrivetrainState& Drivetrain;
-    double EngineTemperatureC;                          ///< °C
-    const DamageState* Damage;                          ///< null when the engine has no record
-    const TransmissionDamageState* TransmissionDamage;  ///< null when the gearbox has no record
-    const LastEngineOutput* Output;                     ///< null before the first step
-    double IgnitionAdvanceDeg;                          ///< degrees
-    double TireCircumferenceM;                          ///< m
-    double Cooling;                                     ///< 1 is full capacity
+    double EngineTemperatureC;  ///< °C
+    const DamageState& Damage;
+    const TransmissionDamageState& TransmissionDamage;
+    const LastEngineOutput* Output;  ///< null before the first step
+    double IgnitionAdvanceDeg;       ///< degrees
+    double TireCircumferenceM;       ///< m
+    double Cooling;                  ///< 1 is full capacity
     // Finer models replace what the flow says.
     std::optional<double> AppExhaustTempC;  ///< °C
     std::optional<double> AppFuelKgS;       ///< kg/s
