@@ -141,6 +141,113 @@ TEST(Vehicle, DragRace) {
     EXPECT_EQ(car.Sim.FrameDragRace().AiPos, 0);
 }
 
+TEST(Vehicle, DragRaceNeedsAnOpponentsTime) {
+    TestCar car;
+    car.Start();
+    for (const char* command :
+         {R"("drag-start")", R"({"type": "drag-start", "aiTime": "12"})", R"({"type": "drag-start", "aiTime": 0})"})
+        EXPECT_THROW(car.Sim.Command(Json(command)), std::invalid_argument) << command;
+    EXPECT_FALSE(car.Sim.FrameDragRace().Active);
+}
+
+/// Full braking from 180 km/h again and again, then rolling on.
+TEST(Vehicle, BrakesFadeAndRecover) {
+    TestCar car;
+    const auto roll = [&](double seconds) {
+        for (int i = 0; i < seconds * 240; ++i) {
+            car.Sim.Command(Json(R"({"type": "reset-drivetrain", "speedKph": 180})"));
+            car.Sim.Step(TestCar::Dt);
+        }
+        car.Sim.DrainEvents(car.Events);
+        return car.Statuses();
+    };
+    car.Set(R"({"brakeHeld": true})");
+    EXPECT_EQ(roll(15), "刹车过热：制动力下降，少踩刹车让它凉一凉\n");
+    EXPECT_LT(car.Sim.FrameBrakeFade(), 0.95);
+    car.Set(R"({"brakeHeld": false})");
+    EXPECT_EQ(roll(60), "刹车凉下来了：制动力恢复\n");
+    EXPECT_EQ(car.Sim.FrameBrakeFade(), 1);
+}
+
+/// The turn that the car is in carries over into the slide.
+TEST(Vehicle, DriftModeBeginsInTheTurn) {
+    TestCar car;
+    car.Sim.Command(Circuit(400, 0, true));
+    car.Command(R"({"type": "reset-drivetrain", "speedKph": 72})");
+    car.Command(R"({"type": "app-track-steer", "value": 0.5})");
+    car.Run(0.5);
+    const double speed = car.Sim.FrameDrivetrain().SpeedKph / 3.6;
+    const double lateral = car.Sim.FrameAppTrack()->LatAccel;
+    ASSERT_GT(lateral, 2);
+    car.Command(R"({"type": "app-track-drift", "on": true})");
+    EXPECT_DOUBLE_EQ(car.Sim.FrameAppTrack()->Slide.YawRate, lateral / speed);
+    EXPECT_DOUBLE_EQ(car.Sim.FrameAppTrack()->Slide.DriftWheelMs, speed);
+    // Straight again, it drives on its grip.
+    car.Command(R"({"type": "app-track-drift", "on": false})");
+    car.Command(R"({"type": "app-track-steer", "value": 0})");
+    car.Run(3);
+    EXPECT_FALSE(car.Sim.FrameAppTrack()->Drift);
+}
+
+TEST(Vehicle, ServiceAndRepairNeedTheEngineOff) {
+    const std::pair<const char*, std::pair<const char*, const char*>> answers[] = {
+        {R"({"type": "service-systems", "service": "fuel"})",
+         {"请先让发动机完全熄火，再补给或维护\n", "模拟油箱已补满；累计耗油和行程保持不变\n"}},
+        {R"("service-systems")",
+         {"请先让发动机完全熄火，再补给或维护\n", "燃油、机油和电池维护完成；温度、机械磨损和行程保持不变\n"}},
+        {R"({"type": "service-systems", "service": "tyres"})", {"请先让发动机完全熄火，再补给或维护\n", "未知的系统维护项目\n"}},
+        {R"("repair-engine")", {"请先让发动机完全熄火，再进行检修 / 重建\n", "T4 已完成虚拟检修 / 重建，调校参数保持不变\n"}},
+        {R"("rebuild-components")", {"请先让发动机完全熄火，再重置部件寿命\n", "T4 的演示部件寿命已重置\n"}},
+        {R"("repair-transmission")",
+         {"请先让发动机完全熄火，再维修变速箱\n", "五速手动 已完成虚拟检修；齿轮与离合器寿命已恢复\n"}},
+        {R"({"type": "set-invincible", "enabled": true})",
+         {"请先熄火，再切换无敌强化\n", "无敌强化已开启：发动机与变速箱已修复并获得永久保护\n"}}};
+    const JsonValue worn = Json(R"({"systems": {"fuelLiters": 3, "oilLevel": 0.3},
+        "damageByEngine": {"t4": {"components": {"piston": {"wear": 0.5}}}}, "transmissionDamageByEngine": {"t4": {"gearWear": 0.5}}})");
+    TestCar off(TestConfig().Set("lifetimeSimulationEnabled", true), Js::Obj(), worn);
+    TestCar on(TestConfig().Set("lifetimeSimulationEnabled", true), Js::Obj(), worn);
+    on.Start();
+    on.Events.clear();
+    for (const auto& [command, texts] : answers) {
+        on.Command(command);
+        EXPECT_EQ(on.Statuses(), texts.first) << command;
+        off.Command(command);
+        EXPECT_EQ(off.Statuses(), texts.second) << command;
+    }
+    EXPECT_GE(on.Sim.FrameCurrentDamage()->Piston.Wear, 0.5);
+    EXPECT_GE(on.Sim.FrameCurrentTransmissionDamage()->GearWear, 0.5);
+    EXPECT_EQ(off.Sim.FrameCurrentDamage()->Piston.Wear, 0);
+    EXPECT_EQ(off.Sim.FrameCurrentTransmissionDamage()->GearWear, 0);
+    EXPECT_EQ(off.Sim.FrameSystems().FuelLiters, 60);
+    EXPECT_EQ(off.Sim.FrameSystems().OilLevel, 1);
+
+    // Invincible from now on, also under another configuration.
+    off.Sim.Configure(Json(R"({"durabilityMode": {"targetSeconds": 5, "wearScale": 10}})"));
+    off.Start();
+    off.Set(R"({"throttle": 100})");
+    off.Run(10);
+    EXPECT_EQ(off.Sim.FrameCurrentDamage()->Fault, "无敌强化保护");
+    EXPECT_EQ(off.Sim.FrameCurrentDamage()->Seal.Wear, 0);
+}
+
+/// Without the finer models parts wear by the time at high revs, at a pace that their material sets.
+TEST(Vehicle, DemonstrationWearFollowsTheMaterial) {
+    const JsonValue config = TestConfig().Set("lifetimeSimulationEnabled", true).Set("appBehavior", Js::Obj());
+    config["componentMaterialProfiles"]["piston"].Set("forged", Json(R"({"life": 2, "thermal": 1, "knock": 1, "overRev": 1})"));
+    const auto pistonWear = [&](const char* material) {
+        config["componentMaterials"].Set("piston", material);
+        TestCar car(config);
+        car.Start();
+        car.Set(R"({"throttle": 92})");
+        car.Run(20);
+        EXPECT_GT(car.Sim.FrameCurrentDamage()->HighLoadSeconds, 15);
+        return car.Sim.FrameCurrentDamage()->Piston.Wear;
+    };
+    const double oem = pistonWear("oem");
+    EXPECT_GT(oem, 0.1);
+    EXPECT_NEAR(oem / pistonWear("forged"), 2, 0.01);
+}
+
 TEST(Vehicle, UnknownCommandsAreNamed) {
     TestCar car;
     const JsonValue before = car.Sim.Snapshot();
