@@ -32,17 +32,13 @@ double Wrap(double value, double length) {
 
 int WrapIndex(double index, std::size_t count) { return static_cast<int>(Wrap(index, static_cast<double>(count))); }
 
-const std::vector<JsonValue>& ArrayOf(const JsonValue& message, const Text& name, std::size_t count) {
+std::vector<double> Numbers(const JsonValue& message, const Text& name, std::size_t count) {
     const JsonValue array = message.Get(name);
     if (!array.IsArray() || array.Count() != count)
         throw std::invalid_argument("app-track-enter: " + name.Str() + " must have " + std::to_string(count) + " values");
-    return array.Items();
-}
-
-std::vector<double> Numbers(const JsonValue& message, const Text& name, std::size_t count) {
     std::vector<double> numbers;
     numbers.reserve(count);
-    for (const JsonValue& item : ArrayOf(message, name, count))
+    for (const JsonValue& item : array.Items())
         numbers.push_back(item.IsNumber() && IsFinite(item.Number()) ? item.Number() : 0);
     return numbers;
 }
