@@ -9,7 +9,15 @@ namespace {
 std::string AlertsOf(SystemsState state, const Text& engineState, double rpm) {
     const EngineFlowState flow;
     const DrivetrainState drivetrain;
-    VehicleSystems::Update(state, 0, {.EngineState = engineState, .Rpm = rpm, .EngineFlow = flow, .Drivetrain = drivetrain}, {});
+    const DamageState damage;
+    const TransmissionDamageState gearbox;
+    const SystemsInput input{.EngineState = engineState,
+                             .Rpm = rpm,
+                             .EngineFlow = flow,
+                             .Drivetrain = drivetrain,
+                             .Damage = damage,
+                             .TransmissionDamage = gearbox};
+    VehicleSystems::Update(state, 0, input, {});
     std::string alerts;
     for (const SystemsAlert& alert : state.Alerts) alerts += alert.Code.Str() + " " + alert.Severity.Str() + "\n";
     return alerts;
