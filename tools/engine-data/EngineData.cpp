@@ -176,6 +176,16 @@ double FlowReference(const Row& engine, double litres) {
     return 0.29;
 }
 
+/// How far from idle to the redline a turbocharger gives all its pressure: before the torque peak, or published torque
+/// would be lost, and early enough for the catalogue's engines that are built on this one.
+double FullBoost(const Row& engine) {
+    if (!engine["full_boost"].empty()) return engine.Number("full_boost");
+    const JsonValue curve = TorqueCurve(engine, PeakNm(engine));
+    for (const JsonValue& point : curve.Items())
+        if (point[1].Number() == 1) return std::min(0.36, point[0].Number());
+    return 0.36;
+}
+
 void SetInduction(const Row& engine, double litres, const JsonValue& profile) {
     const std::string& aspiration = engine["aspiration"];
     const bool turbo = aspiration.find("turbo") != std::string::npos;
@@ -197,9 +207,9 @@ void SetInduction(const Row& engine, double litres, const JsonValue& profile) {
     profile.Set("maxBoostKpa", boostKpa).Set("maxMapKpa", std::ceil((boostKpa + 101.3) / 5) * 5);
     if (!turbo) return;
     if (aspiration == "quad-turbo") profile.Set("turboSystem", "sequentialQuad");
-    const double full = engine.Number("full_boost");
+    const double full = FullBoost(engine);
     const JsonValue boost = Js::Obj();
-    boost.Set("rpmStart", RoundHalfEven(full / 4, 2))
+    boost.Set("rpmStart", 0.05)
         .Set("rpmFull", full)
         .Set("throttleStart", 0.12)
         .Set("throttleFull", 0.75)
