@@ -1,0 +1,142 @@
+// What must hold for each of the engines, whatever its data: it can be loaded, tuned, predicted and started.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+
+#include "physics/simulation/Simulation.h"
+#include "tuning/TestTune.h"
+#include "tuning/catalogue/CatalogModelFactory.h"
+#include "tuning/catalogue/TuningAppEngines.h"
+#include "tuning/catalogue/TuningAppLibrary.h"
+
+using namespace Torvane;
+using namespace Torvane::Tuning;
+
+namespace {
+
+enum class Gearbox { Manual, Automatic, DualClutch };
+
+struct Builtin {
+    double Ps;
+    double Nm;
+    std::size_t Gears;
+    Gearbox Kind;
+};
+
+const std::map<std::string_view, Builtin> Builtins{
+    {"v8", {585, 700, 7, Gearbox::DualClutch}},      {"hellcat", {717, 881, 8, Gearbox::Automatic}},
+    {"i6", {510, 650, 8, Gearbox::Automatic}},       {"gtr", {570, 637, 6, Gearbox::DualClutch}},
+    {"v12", {800, 718, 7, Gearbox::DualClutch}},     {"f8", {720, 770, 7, Gearbox::DualClutch}},
+    {"v10", {640, 600, 7, Gearbox::DualClutch}},     {"w16", {1500, 1600, 7, Gearbox::DualClutch}},
+    {"rotary", {280, 314, 6, Gearbox::Manual}},      {"brz", {200, 205, 6, Gearbox::Manual}},
+    {"porsche", {700, 750, 7, Gearbox::DualClutch}}, {"tractor1", {18, 62, 4, Gearbox::Manual}},
+    {"supra2jz", {280, 431, 6, Gearbox::Manual}},    {"rb26", {280, 392, 6, Gearbox::Manual}},
+    {"ls3", {432, 569, 6, Gearbox::Manual}},         {"sti", {309, 393, 6, Gearbox::Manual}},
+    {"nsx", {507, 550, 9, Gearbox::DualClutch}},     {"cbr1000", {218, 113, 6, Gearbox::Manual}},
+    {"yzfR1", {200, 113, 6, Gearbox::Manual}},       {"ninjaH2", {231, 141.7, 6, Gearbox::Manual}},
+    {"f20c", {250, 218, 6, Gearbox::Manual}},        {"k20a", {200, 196, 6, Gearbox::Manual}},
+    {"cummins67", {355, 895, 6, Gearbox::Manual}},   {"duramax66", {451, 1234, 6, Gearbox::Automatic}}};
+
+/// Predicted curves run from 1500 rpm and join the published peaks by straight lines, which these figures don't fit.
+double PowerTolerance(std::string_view id) {
+    return id == "catalog-nissan-rb26-r33-1997" ? 0.08 : id == "catalog-nissan-rb26-spa-1991" ? 0.04 : 0.03;
+}
+double TorqueTolerance(std::string_view id) {
+    return id == "catalog-scania-770s-dc16123-2021" ? 0.03 : id == "catalog-shacman-x5000-wp13550e501-12jsdx240ta" ? 0.042 : 0.02;
+}
+
+}  // namespace
+
+TEST(EveryEngine, DeliversWhatIsPublished) {
+    TuningModel model = DefaultTune();
+    for (const Text& id : model.Catalog.EngineIds) {
+        SCOPED_TRACE(id.Str());
+        model.SelectEngine(id);
+        const JsonValue profile = model.CurrentProfile();
+        const JsonValue curve = model.BuildDynoCurve();
+        const auto builtin = Builtins.find(id);
+        const bool known = builtin != Builtins.end();
+        const JsonValue record = profile["sourceSpec"];
+        if (!known && !record) continue;
+        const double ps = known ? builtin->second.Ps : *CatalogModelFactory::PowerKw(record["power"]) / 0.73549875;
+        const double nm = known ? builtin->second.Nm : Js::Num(record["torque"], "nm");
+        EXPECT_NEAR(Js::Num(curve["peakHp"], "ps") / ps, 1, PowerTolerance(id));
+        EXPECT_NEAR(Js::Num(curve["peakTorque"], "torque") / nm, 1, TorqueTolerance(id));
+    }
+}
+
+TEST(EveryEngine, CanBeTuned) {
+    TuningModel model = DefaultTune();
+    for (const Text& id : model.Catalog.EngineIds) {
+        SCOPED_TRACE(id.Str());
+        model.SelectEngine(id);
+        EXPECT_EQ(ErrorOf([&] { model.ValidateCustomBuild({}, model.Catalog.FactoryEngineBuilds.At(id), {}); }), "");
+        EXPECT_EQ(ErrorOf([&] { model.AssertVehicleTuningStable(model.CurrentTransmission()); }), "");
+        for (const auto& [name, preset] : model.Catalog.CustomBuildPresets().Properties())
+            EXPECT_EQ(ErrorOf([&] { model.ValidateCustomBuild(preset, model.CurrentEngineBuild(), {}); }), "") << name.View();
+        // What a factory engine exceeds is never more than a warning.
+        EXPECT_NE(Js::ToStr(model.EvaluateStartRisk()["level"]), "critical");
+        EXPECT_EQ(ErrorOf([&] { model.CommitVehicleValue("massKg", 1500); }), "");
+    }
+}
+
+// Opening the tuning of an engine changes nothing by itself.
+TEST(EveryEngine, KeepsItsPowerWhenItsTuningIsOpened) {
+    TuningModel model = DefaultTune();
+    for (const Text& id : model.Catalog.EngineIds) {
+        SCOPED_TRACE(id.Str());
+        model.SelectEngine(id);
+        const JsonValue factory = model.BuildDynoCurve();
+        const JsonValue patch = Js::Obj();
+        patch.Set("cylinders", model.CurrentEngineBuild().Cylinders);
+        model.ApplyEngineBuildPatch(patch);
+        const JsonValue opened = model.BuildDynoCurve();
+        ASSERT_TRUE(Js::Truthy(model.CurrentProfile(), "openTuned"));
+        for (std::size_t i = 0; i < factory["points"].Count(); ++i)
+            EXPECT_NEAR(Js::Num(opened["points"][i], "torque") / Js::Num(factory["points"][i], "torque"), 1, 0.01) << i;
+    }
+}
+
+TEST(EveryEngine, ReachesItsTopSpeedInTopGear) {
+    // These fall short by a few km/h: their published speeds come from other gearing.
+    const std::map<std::string_view, double> shortBy{{"ferrari-f50-1995", 3}, {"honda-cbx1000-1979", 7}, {"bmw-r1300gs-2023", 1}};
+    TuningModel model = DefaultTune();
+    for (const Text& id : model.Catalog.EngineIds) {
+        SCOPED_TRACE(id.Str());
+        model.SelectEngine(id);
+        const VehicleTuning& vehicle = model.CurrentTransmission();
+        const JsonValue ratios = vehicle.Ratios();
+        const double topRatio = Js::Num(ratios[ratios.Count() - 1]) * vehicle.FinalDrive();
+        const double kph = model.OperatingRedline() / topRatio * vehicle.TireCircumferenceM() / 60 * 3.6;
+        if (const auto builtin = Builtins.find(id); builtin != Builtins.end()) {
+            const std::string_view label = *vehicle.Label();
+            EXPECT_EQ(ratios.Count() - 1, builtin->second.Gears);
+            EXPECT_EQ(label.find("自动") != label.npos, builtin->second.Kind == Gearbox::Automatic);
+            EXPECT_EQ(label.find("双离合") != label.npos, builtin->second.Kind == Gearbox::DualClutch);
+            EXPECT_GE(kph, Js::OrNum(vehicle.Data["topSpeedKph"], 0) - 0.1);
+            continue;
+        }
+        const std::string_view record = id.View().substr(id.View().find('-') + 1);
+        double published = 0;
+        for (const auto* cars : {&TuningAppData::Cars(), &TuningAppLibrary::Cars()})
+            if (const auto car = cars->find(record); car != cars->end()) published = car->second.TopSpeed;
+        if (const auto car = TuningAppEngines::CarOf(record)) published = car->TopSpeed;
+        const auto missing = shortBy.find(record);
+        EXPECT_GE(kph, published - (missing == shortBy.end() ? 0 : missing->second));
+    }
+}
+
+TEST(EveryEngine, Starts) {
+    TuningModel model = DefaultTune();
+    for (const Text& id : model.Catalog.EngineIds) {
+        SCOPED_TRACE(id.Str());
+        model.SelectEngine(id);
+        Physics::Simulation simulation(model.Configuration(), model.ReadControls(), {}, 0);
+        simulation.Command("start");
+        for (int step = 0; step < 4 * 240; ++step) simulation.Step(1.0 / 240);
+        EXPECT_EQ(simulation.EngineState(), "on");
+        EXPECT_NEAR(simulation.Rpm(), model.Range("idleRpm")->Number(), 60);
+    }
+}
