@@ -350,12 +350,4 @@ std::uint8_t Element::TakePaintChanges() { return std::exchange(_private->Paint,
 
 ContentSize Element::MeasureContent(float) const { return {}; }
 
-Image::Image(std::string_view classes) : Element(classes) {}
-
-void Image::SetTexture(std::uint32_t texture, bool rendered) {
-    _texture = texture;
-    _rendered = rendered;
-    MarkDirty();
-}
-
 }  // namespace Torvane::Platform

@@ -17,7 +17,7 @@ namespace Torvane::Platform {
 
 class Painter;
 class Panel;
-struct TextLayout;
+class ScrollView;
 
 /// What a renderer has to do again for an element, as bits. An element that only moves keeps what was painted.
 namespace PaintChange {
@@ -172,127 +172,6 @@ private:
     void PlaceBeside(Element& sibling, std::size_t distance);
     Element* FindById(std::uint32_t id) const;
     Transform ToPanelTransform() const;
-};
-
-/// A text without markup; a line feed breaks the line. The pointer passes through it.
-class Label : public Element {
-public:
-    explicit Label(Text text = {}, std::string_view classes = {});
-    ~Label() override;
-    const Text& GetText() const { return _text; }
-    void SetText(Text text);
-    /// The user can mark and copy the text; it then takes the pointer. What is marked lies under boxes of the class
-    /// "text-mark".
-    void SetSelectable(bool selectable);
-    /// The text as it is broken and cut to fit the element's content box; its lines are still to be aligned.
-    const TextLayout& Lines() const;
-
-protected:
-    friend class Panel;
-    struct Marking;
-    ContentSize MeasureContent(float maxWidth) const override;
-    std::uint32_t ByteAt(Point local) const;
-    void ShowMark();
-    void Unmark();
-    Text MarkedText() const;
-
-    Text _text;
-    std::unique_ptr<Marking> _marking;
-};
-
-enum class KeyboardKind : std::uint8_t { Default, Numeric, NumbersAndPunctuation };
-
-/// One line of typed text. The only kind of element that takes the focus. An edit ends by Return or by losing the
-/// focus: FocusOut comes first, then ValueChanged.
-/// Its parts have the classes "text-field__line", "text-field__placeholder", "text-field__caret", "text-field__mark" and
-/// "text-field__composition".
-class TextField : public Element {
-public:
-    explicit TextField(std::string_view classes = {});
-    ~TextField() override;
-    const Text& Value() const { return _value; }
-    /// Raises nothing.
-    void SetValue(Text value);
-    /// Shown while the field is empty.
-    void SetPlaceholder(Text placeholder);
-    /// ValueChanged comes once, at the end of an edit that changed the text, instead of with every key.
-    bool Delayed = false;
-    /// In UTF-16 units; 0 is without limit.
-    int MaxLength = 0;
-    KeyboardKind Keyboard = KeyboardKind::Default;
-    bool IsFocused() const;
-    /// Marks the whole text, so that typing replaces it.
-    void Focus();
-    void Blur();
-
-protected:
-    friend class Panel;
-    struct Editing;
-    ContentSize MeasureContent(float maxWidth) const override;
-    void BeginEdit();
-    void EndEdit();
-    /// False when the key belongs to the input method.
-    bool Accepts(Key key) const;
-    void Press(Key key, bool shift, bool control);
-    void Type(std::string_view text);
-    void Compose(std::string_view text, int cursor);
-    void Tick(float seconds);
-    Rect CaretRect() const;
-    void Replace(std::string_view text);
-    void MoveCaret(std::size_t byte, bool marks);
-    void RaiseChange();
-    std::size_t ByteAt(float x) const;
-    /// Puts the line and the caret where they belong.
-    void Arrange();
-
-    Text _value;
-    std::unique_ptr<Editing> _editing;
-};
-
-/// Scrolls its content up and down. A finger that moves upwards or downwards on a button takes it away from there;
-/// one that an element holds by capture for a drag of its own stays with it.
-class ScrollView : public Element {
-public:
-    explicit ScrollView(std::string_view classes = {});
-    ~ScrollView() override;
-    /// Children go here. Its class is "scroll-view__content".
-    Element& Content() const { return *_content; }
-    float Offset() const { return _offset; }
-    void SetOffset(float offset);
-    float MaxOffset() const;
-    /// Points for one notch of the wheel.
-    float WheelStep = 60;
-    /// Shown only where the content is higher than the view. Its class is "scroll-view__scroller".
-    void SetScrollerVisible(bool visible);
-
-protected:
-    friend class Panel;
-    struct Dragging;
-    void BeginDrag(int pointerId, float y);
-    /// Still moving after a finger let go.
-    bool IsGliding() const;
-    /// One frame on; false when it rests.
-    bool Move(float seconds);
-    void Scroll(float offset);
-    void ShowScroller();
-
-    Element* _content;
-    float _offset = 0;
-    std::unique_ptr<Dragging> _dragging;
-};
-
-/// A texture of the graphics layer, stretched over the element's box. Nothing is drawn without one.
-class Image : public Element {
-public:
-    explicit Image(std::string_view classes = {});
-    /// 0 for none. The first row of a rendered picture is its lowest one.
-    void SetTexture(std::uint32_t texture, bool rendered = true);
-    std::uint32_t Texture() const { return _texture; }
-    bool IsRendered() const { return _rendered; }
-
-protected:
-    std::uint32_t _texture = 0;
-    bool _rendered = true;
 };
 
 }  // namespace Torvane::Platform

@@ -46,9 +46,7 @@ void Panel::CancelPointers() { _private->Events.CancelAll(); }
 void Panel::Wheel(Point position, float delta) { _private->Events.Wheel(position, delta); }
 
 bool Panel::KeyDown(Key key, bool shift, bool control) {
-    _private->Events.LetGo();
-    const std::shared_ptr<Element> keep = Focused() ? Focused()->shared_from_this() : nullptr;
-    TextField* field = Focused();
+    const std::shared_ptr<TextField> field = _private->Events.Typing();
     if (!field) {
         const Label* marked = _private->Events.Marked();
         if (!marked || !control || key != Key::C) return false;
@@ -57,18 +55,16 @@ bool Panel::KeyDown(Key key, bool shift, bool control) {
     }
     if (!field->Accepts(key)) return true;
     UiEvent event{.Type = EventType::KeyDown, .Key = key};
-    if (_private->Events.Send(event, *field) && Focused() == field) field->Press(key, shift, control);
+    if (_private->Events.Send(event, *field) && field->IsFocused()) field->Press(key, shift, control);
     return true;
 }
 
 void Panel::TextInput(std::string_view text) {
-    _private->Events.LetGo();
-    if (TextField* field = Focused()) field->Type(text);
+    if (const auto field = _private->Events.Typing()) field->Type(text);
 }
 
 void Panel::TextComposition(std::string_view text, int cursor) {
-    _private->Events.LetGo();
-    if (TextField* field = Focused()) field->Compose(text, cursor);
+    if (const auto field = _private->Events.Typing()) field->Compose(text, cursor);
 }
 
 Element* Panel::Pick(Point position) const {

@@ -5,7 +5,11 @@
 
 #include "platform/text/TextLayout.h"
 #include "platform/ui/Element.h"
+#include "platform/ui/Image.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/ScrollView.h"
 #include "platform/ui/StyleSheet.h"
+#include "platform/ui/TextField.h"
 
 namespace Torvane::Platform {
 

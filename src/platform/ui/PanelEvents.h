@@ -30,6 +30,11 @@ public:
 
     TextField* Focused() const { return _focused.get(); }
     void Focus(TextField* field);
+    /// The field that takes a key now, kept alive while its handlers run.
+    std::shared_ptr<TextField> Typing() {
+        LetGo();
+        return _focused;
+    }
 
     /// Takes pointers and focus from elements that are hidden or disabled by now.
     void LetGo();

@@ -87,14 +87,10 @@ TextField::TextField(std::string_view classes) : Element(classes), _editing(std:
     e.Placeholder->On(EventType::GeometryChanged, arrange);
     On(EventType::PointerDown, [this](UiEvent& event) {
         if (event.Kind != PointerKind::Mouse || event.Button != 0 || !IsEnabledInHierarchy()) return;
-        const bool focused = IsFocused();
-        if (!focused)
-            Focus();
-        else if (event.ClickCount > 1)
-            MoveCaret(0, false), MoveCaret(_value.Size(), true);
-        else
-            MoveCaret(ByteAt(event.LocalPosition.X), false);
-        if (focused && event.ClickCount == 1) CapturePointer(event.PointerId);
+        if (!IsFocused()) return Focus();
+        if (event.ClickCount > 1) return MarkAll();
+        MoveCaret(ByteAt(event.LocalPosition.X), false);
+        CapturePointer(event.PointerId);
     });
     On(EventType::PointerMove, [this](UiEvent& event) {
         if (HasPointerCapture(event.PointerId)) MoveCaret(ByteAt(event.LocalPosition.X), true);
@@ -133,8 +129,7 @@ void TextField::Blur() {
 
 void TextField::BeginEdit() {
     _editing->Settled = _value;
-    MoveCaret(0, false);
-    MoveCaret(_value.Size(), true);
+    MarkAll();
     UiEvent event{.Type = EventType::FocusIn};
     _panel->_private->Events.Send(event, *this);
 }
@@ -183,9 +178,7 @@ void TextField::Press(Key key, bool shift, bool control) {
             Replace("");
             break;
         case Key::A:
-            if (!control) break;
-            MoveCaret(0, false);
-            MoveCaret(_value.Size(), true);
+            if (control) MarkAll();
             break;
         case Key::C:
         case Key::X:
@@ -243,6 +236,11 @@ void TextField::MoveCaret(std::size_t byte, bool marks) {
     Arrange();
 }
 
+void TextField::MarkAll() {
+    MoveCaret(0, false);
+    MoveCaret(_value.Size(), true);
+}
+
 void TextField::Tick(float seconds) {
     _editing->JustComposed = false;
     _editing->Blink = std::fmod(_editing->Blink + seconds, 2 * BlinkSeconds);
@@ -286,11 +284,11 @@ void TextField::Arrange() {
     const auto placeOf = [&](std::size_t byte) { return layout.Lines.empty() ? 0 : PlaceOf(layout, layout.Lines.front(), byte); };
     const float caret = placeOf(e.At + (e.Composed.empty() ? 0 : e.ComposedCaret));
     // The caret stands behind the last character and wants to be seen there.
-    const float free = content.Width - 1 - layout.Width;
+    const float room = std::max(0.0f, content.Width - 1), free = room - layout.Width;
     if (free >= 0)
         e.Scrolled = -FreeAtLeft(Style().TextAlign, free);
     else
-        e.Scrolled = std::clamp(std::clamp(e.Scrolled, caret - content.Width + 1, caret), 0.0f, -free);
+        e.Scrolled = std::clamp(std::clamp(e.Scrolled, caret - room, caret), 0.0f, -free);
 
     const float left = content.X - border.Left - e.Scrolled;
     const float top = content.Y - border.Top + (content.Height - height) / 2;
