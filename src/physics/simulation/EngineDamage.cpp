@@ -259,30 +259,29 @@ double Simulation::appLimiterRisk(double dt, double redline) {
     return free ? Smoothstep(_appLimiterDuty, 0.22, 0.42) : Smoothstep(_appLimiterDutySlow, 0.3, 0.5);
 }
 
-void Simulation::updateEngineDamage(double dt) {
-    DamageState& d = *_damage;
-    EngineFlowState& flow = _engineFlow;
-    const bool invincible = _config.Reinforcement.InvinciblePackage;
-    if (invincible || !damageSimulationActive()) {
-        Heal(d, invincible ? InvincibleText : LifetimeOffText);
-        if (invincible) {
-            d.HighLoadSeconds = 0;
-            d.Piston = d.Seal = d.Bearing = {};
-        }
-    }
-    flow.DamageFactor = d.OutputFactor;
-    flow.Knock = d.Knock;
-    if (invincible || !damageSimulationActive() || _engineState != "on" || d.Failed) return;
+/// What the engine goes through in a step.
+struct Simulation::EngineStress {
+    Strength Parts;
+    double Sensitivity;  ///< set by the user, 0..1
+    double Risk;         ///< factor of a start against a warning
+    double Redline;      ///< rpm
+    double Speed;        ///< from idle to redline, 0..1
+    double PistonSpeed;  ///< risk, 0..1
+    double OverRev;      ///< risk, 0..1
+    double ExhaustC;     ///< °C
+    double Heat;
+    bool HighLoad;
+};
 
+/// Takes the measure of the step and lets knock and the debts, from which the engine has yet to recover, follow.
+Simulation::EngineStress Simulation::measureStress(double dt) {
+    DamageState& d = *_damage;
+    const EngineFlowState& flow = _engineFlow;
     const ProfileConfig& profile = _config.Profile;
     const InductionConfig& induction = _config.Induction;
-    const AppBehaviorConfig& behavior = _config.AppBehavior;
-    const DurabilityModeConfig& durability = _config.DurabilityMode;
     const EngineBuildConfig* const build = profile.OpenTuned ? &_config.EngineBuild : nullptr;
     const GeometryView& geometry = currentGeometry();
     const Strength strength(_config.Reinforcement);
-    const double sensitivity = _config.RiskOverrideActive ? 0.78 : Clamp(Or(_controls.DamageSensitivity, 0) / 100, 0, 1);
-    const double risk = !_config.RiskOverrideActive ? 1 : _config.RiskLevel == "critical" ? 3.4 : 1.8;
     const double cooling = build ? Max(0, build->CoolingEfficiency) : Clamp(Or(_controls.Cooling, 0) / 100, 0, 1);
     const double octane =
         build ? Clamp((build->FuelOctane - 70) / 40, 0, 1) : Clamp((Or(_controls.FuelQuality, 70) - 70) / 30, 0, 1);
@@ -294,10 +293,11 @@ void Simulation::updateEngineDamage(double dt) {
     const double map = Or(flow.MapKpa, 101.3);
     const double boost = Truthy(induction.MaxBoostKpa) ? Clamp(Max(0, map - 101.3) / induction.MaxBoostKpa, 0, 1) : 0;
     const double compression = geometry->CompressionRatio / profile.StockCompressionRatio;
-    double gas = 0;
-    for (const CylinderState& cylinder : _cylinderStates) gas = Max(gas, Or(cylinder.Temperature, 0));
+    double gasC = 0;
+    for (const CylinderState& cylinder : _cylinderStates) gasC = Max(gasC, Or(cylinder.Temperature, 0));
+    const double exhaustC =
+        560 + 125 * speed + 100 * throttle + 85 * boost + 220 * Max(0, compression - 1) + 55 * d.ThermalDebt + 4 * retard;
 
-    // Risks, 0..1.
     const SpeedLimits limits = PistonSpeedLimits(profile);
     const double pistonSpeed = profile.IsRotary() ? 0
                                                   : Smoothstep(geometry.MeanPistonSpeedMs, strength.PistonSpeed * limits.Warn,
@@ -309,101 +309,138 @@ void Simulation::updateEngineDamage(double dt) {
               0, 2.2) /
         (strength.Pressure * strength.Induction);
     const double pressure = induction.Stock ? Smoothstep(pressureIndex, 1.13, 1.38) : Smoothstep(pressureIndex, 1.12, 1.45);
-    const double exhaustC =
-        560 + 125 * speed + 100 * throttle + 85 * boost + 220 * Max(0, compression - 1) + 55 * d.ThermalDebt + 4 * retard;
 
-    const double tuneKnock = behavior.TuningRealism && build ? 0.7 * Clamp(_appKnockDeg / 5, 0, 1) / strength.Fuel : 0;
+    const double tuneKnock = _config.AppBehavior.TuningRealism && build ? 0.7 * Clamp(_appKnockDeg / 5, 0, 1) / strength.Fuel : 0;
     const double knock = Clamp(0.18 * overRev + 0.62 * Smoothstep(exhaustC, 920, 1020) / strength.Cooling +
                                    (1 - 0.88 * octane) * pressure * (0.76 * throttle + 0.24) / strength.Fuel + tuneKnock,
                                0, 1);
     d.Knock += (knock - d.Knock) * Lag(dt, knock > d.Knock ? 0.14 : 0.48);
-
-    // What the engine has yet to recover from.
     const double heat =
-        (((1 - 0.72 * cooling) * 0.66 + 0.34) * Smoothstep(exhaustC, 920, 1015) + 0.24 * Smoothstep(gas, 830, 970)) /
+        (((1 - 0.72 * cooling) * 0.66 + 0.34) * Smoothstep(exhaustC, 920, 1015) + 0.24 * Smoothstep(gasC, 830, 970)) /
         strength.Cooling;
     d.OverRevDebt = Max(0, d.OverRevDebt + (0.52 * pistonSpeed / strength.PistonSpeed + 0.8 * overRev / strength.Rpm) * dt -
                                0.045 * dt * strength.Rotating);
     d.ThermalDebt = Max(0, d.ThermalDebt + 0.34 * heat * dt - (0.055 * cooling + 0.026) * dt * strength.Cooling);
     d.KnockDebt = Max(0, d.KnockDebt + 0.42 * d.Knock * dt / strength.Fuel - (0.045 * octane + 0.018) * dt * strength.Fuel);
 
-    const ComponentMaterialsConfig& materials = _config.ComponentMaterials;
-    const Material piston(materials.Piston, "piston");
-    const Material seal(materials.Seal, "seal");
-    const Material bearing(materials.Bearing, "bearing");
-    const bool highLoad = speed > 0.88 && throttle > 0.7 && !flow.FuelCut;
-    const double pace = 0.44 * sensitivity + 0.78;
+    return {.Parts = strength,
+            .Sensitivity = _config.RiskOverrideActive ? 0.78 : Clamp(Or(_controls.DamageSensitivity, 0) / 100, 0, 1),
+            .Risk = !_config.RiskOverrideActive       ? 1
+                    : _config.RiskLevel == "critical" ? 3.4
+                                                      : 1.8,
+            .Redline = redline,
+            .Speed = speed,
+            .PistonSpeed = pistonSpeed,
+            .OverRev = overRev,
+            .ExhaustC = exhaustC,
+            .Heat = heat,
+            .HighLoad = speed > 0.88 && throttle > 0.7 && !flow.FuelCut};
+}
+
+/// Wears the parts and returns how much the engine is abused.
+double Simulation::wearParts(double dt, const EngineStress& stress) {
+    DamageState& d = *_damage;
+    const DurabilityModeConfig& durability = _config.DurabilityMode;
+    const Strength& strength = stress.Parts;
+    const Material piston(_config.ComponentMaterials.Piston, "piston");
+    const Material seal(_config.ComponentMaterials.Seal, "seal");
+    const Material bearing(_config.ComponentMaterials.Bearing, "bearing");
+    const double pace = 0.44 * stress.Sensitivity + 0.78;
     const double mostSeconds = Max(40, 4 * durability.TargetSeconds);
+    const double knock = d.Knock / strength.Fuel;
     WearRates rates{};
     double abuse = 0;
-    if (behavior.AbuseWear) {
-        const double limiter = appLimiterRisk(dt, redline) / strength.Rpm;
-        const double overSpeed = 2.5 * strength.OverRev(_rpm, redline, 1.02) / strength.Rpm;
-        const double onset = behavior.DerateOnsetC();
-        const double hot = 0.8 * heat + Smoothstep(_engineTemperatureC, onset + 4, onset + 16) / strength.Cooling;
+    if (_config.AppBehavior.AbuseWear) {
+        const double limiter = appLimiterRisk(dt, stress.Redline) / strength.Rpm;
+        const double overSpeed = 2.5 * strength.OverRev(_rpm, stress.Redline, 1.02) / strength.Rpm;
+        const double onset = _config.AppBehavior.DerateOnsetC();
+        const double hot = 0.8 * stress.Heat + Smoothstep(_engineTemperatureC, onset + 4, onset + 16) / strength.Cooling;
         const double knocking = 1.2 * Smoothstep(d.Knock, 0.4, 0.8) / strength.Fuel;
-        const double oil = (1 - Clamp(_systems.OilLevel / 0.35, 0, 1)) * Smoothstep(speed, 0.05, 0.4) * 1.5;
+        const double oil = (1 - Clamp(_systems.OilLevel / 0.35, 0, 1)) * Smoothstep(stress.Speed, 0.05, 0.4) * 1.5;
         abuse = limiter + overSpeed + hot + knocking + oil;
         rates = AbuseWear(limiter, overSpeed, hot, knocking, oil, piston, seal, bearing);
-        const double scale = pace * risk / Max(0.5, durability.TargetSeconds);
-        const double base = highLoad ? pace * 6e-5 : 0;
+        const double scale = pace * stress.Risk / Max(0.5, durability.TargetSeconds);
+        const double base = stress.HighLoad ? pace * 6e-5 : 0;
         rates = {rates.Piston * scale + base * piston.Life(), rates.Seal * scale + 0.8 * base * seal.Life(),
                  rates.Bearing * scale + 0.9 * base * bearing.Life()};
         d.HighLoadSeconds = Min(d.HighLoadSeconds + abuse * dt, mostSeconds);
     } else {
-        d.HighLoadSeconds = Clamp(d.HighLoadSeconds + (highLoad ? dt : -2.5 * dt), 0, mostSeconds);
-        if (highLoad)
+        d.HighLoadSeconds = Clamp(d.HighLoadSeconds + (stress.HighLoad ? dt : -2.5 * dt), 0, mostSeconds);
+        if (stress.HighLoad)
             rates = {0.94 * DemonstrationWear(d.HighLoadSeconds, durability, piston, pace),
                      1.08 * DemonstrationWear(d.HighLoadSeconds, durability, seal, pace),
                      0.72 * DemonstrationWear(d.HighLoadSeconds, durability, bearing, pace)};
     }
 
-    const double stress = Clamp(
-        0.78 * pistonSpeed / strength.PistonSpeed + 1.2 * overRev / strength.Rpm + 0.62 * heat + 0.82 * d.Knock / strength.Fuel,
-        0, 2);
-    const double overstress = risk * sensitivity * std::pow(Max(0, stress - 0.36), 2.05) * 0.105 / strength.Rotating;
-    const double mechanicalLoad = Clamp(Or(flow.DrivelineMechanicalLoad, 0), 0, 1);
-    rates.Piston += overstress * (1.55 * overRev / piston.Chosen.OverRev + 1.45 * heat / piston.Chosen.Thermal + 0.86 +
-                                  0.38 * d.Knock / piston.Chosen.Knock);
-    rates.Seal += overstress * (1.8 * heat / seal.Chosen.Thermal + 1.1 + 0.72 * overRev / seal.Chosen.OverRev +
+    // Whatever goes beyond what the parts are made for comes on top.
+    const double total = Clamp(0.78 * stress.PistonSpeed / strength.PistonSpeed + 1.2 * stress.OverRev / strength.Rpm +
+                                   0.62 * stress.Heat + 0.82 * knock,
+                               0, 2);
+    const double overstress = stress.Risk * stress.Sensitivity * std::pow(Max(0, total - 0.36), 2.05) * 0.105 / strength.Rotating;
+    const double mechanicalLoad = Clamp(Or(_engineFlow.DrivelineMechanicalLoad, 0), 0, 1);
+    rates.Piston += overstress * (1.55 * stress.OverRev / piston.Chosen.OverRev + 1.45 * stress.Heat / piston.Chosen.Thermal +
+                                  0.86 + 0.38 * d.Knock / piston.Chosen.Knock);
+    rates.Seal += overstress * (1.8 * stress.Heat / seal.Chosen.Thermal + 1.1 + 0.72 * stress.OverRev / seal.Chosen.OverRev +
                                 0.76 * d.Knock / seal.Chosen.Knock);
-    rates.Bearing += overstress * (1.15 * mechanicalLoad + 0.76 * heat / bearing.Chosen.Thermal + 0.72 +
-                                   1.48 * pistonSpeed / bearing.Chosen.OverRev);
+    rates.Bearing += overstress * (1.15 * mechanicalLoad + 0.76 * stress.Heat / bearing.Chosen.Thermal + 0.72 +
+                                   1.48 * stress.PistonSpeed / bearing.Chosen.OverRev);
     for (const auto& [part, rate] :
          {std::pair(&d.Piston, rates.Piston), std::pair(&d.Seal, rates.Seal), std::pair(&d.Bearing, rates.Bearing)}) {
         part->Wear = Clamp(part->Wear + rate * dt, 0, 1);
         part->Peak = Max(part->Peak, part->Wear);
-        part->Stress = Clamp(4.4 * rate + (highLoad ? 0.12 : 0), 0, 1);
-        part->Temperature = exhaustC;
+        part->Stress = Clamp(4.4 * rate + (stress.HighLoad ? 0.12 : 0), 0, 1);
+        part->Temperature = stress.ExhaustC;
+    }
+    return abuse;
+}
+
+/// One cylinder leaks and misfires for the whole engine.
+void Simulation::damageCylinder(double exhaustC) {
+    const DamageState& d = *_damage;
+    CylinderDamage& c = *damageCylinderState(chooseDamageCylinder());
+    const double wear = Clamp(Max(d.Seal.Wear, 0.88 * d.Piston.Wear, 0.72 * d.Bearing.Wear), 0, 1);
+    c.Wear = Max(Or(c.Wear, 0), wear);
+    c.Leak = Clamp(Max(Or(c.Leak, 0), 0.56 * d.Seal.Wear + 0.12 * d.Piston.Wear + 0.08 * d.ThermalDebt), 0, 0.72);
+    c.Misfire = Clamp(Max(Or(c.Misfire, 0), 1.22 * (wear - 0.34) + 0.12 * d.Knock), 0, 0.78);
+    c.Heat = exhaustC;
+}
+
+void Simulation::updateEngineDamage(double dt) {
+    DamageState& d = *_damage;
+    const bool invincible = _config.Reinforcement.InvinciblePackage;
+    const bool wearing = damageSimulationActive() && !invincible;
+    if (!wearing) Heal(d, invincible ? InvincibleText : LifetimeOffText);
+    if (invincible) {
+        d.HighLoadSeconds = 0;
+        d.Piston = d.Seal = d.Bearing = {};
     }
 
-    const Text worst = d.MostWornPart();
-    d.Wear = d.Component(worst).Wear;
-    d.Health = 1 - d.Wear;
-    if (d.Wear > 0.14) {
-        CylinderDamage& c = *damageCylinderState(chooseDamageCylinder());
-        const double wear = Clamp(Max(d.Seal.Wear, 0.88 * d.Piston.Wear, 0.72 * d.Bearing.Wear), 0, 1);
-        c.Wear = Max(Or(c.Wear, 0), wear);
-        c.Leak = Clamp(Max(Or(c.Leak, 0), 0.56 * d.Seal.Wear + 0.12 * d.Piston.Wear + 0.08 * d.ThermalDebt), 0, 0.72);
-        c.Misfire = Clamp(Max(Or(c.Misfire, 0), 1.22 * (wear - 0.34) + 0.12 * d.Knock), 0, 0.78);
-        c.Heat = exhaustC;
+    Text failure;
+    if (wearing && _engineState == "on" && !d.Failed) {
+        const bool rotary = _config.Profile.IsRotary();
+        const EngineStress stress = measureStress(dt);
+        const double abuse = wearParts(dt, stress);
+        // A broken configuration must not leave broken numbers behind.
+        d.Repair();
+        const Text worst = d.MostWornPart();
+        d.Wear = d.Component(worst).Wear;
+        d.Health = 1 - d.Wear;
+        if (d.Wear > 0.14) damageCylinder(stress.ExhaustC);
+        d.OutputFactor = Clamp(1 - 0.76 * Max(0, d.Wear - 0.1) - 0.08 * d.Bearing.Wear - 0.09 * d.Knock, 0.22, 1);
+        d.Fault = DamageStatusLabel(d, rotary, appDieselModel());
+        if (_config.AppBehavior.AbuseWear ? abuse > 0.05 : stress.HighLoad)
+            d.SetHighLoadEvent(d.HighLoadSeconds, _config.DurabilityMode.TargetText);
+        else
+            d.SetLastEvent(RunningEventText(d, rotary, appDieselModel()));
+        _engineFlow.EstimatedEgt = stress.ExhaustC;
+        if (d.Wear >= 0.995) {
+            const bool overSped = currentGeometry().MeanPistonSpeedMs > PistonSpeedLimits(_config.Profile).Danger;
+            failure = ComponentFailureReason(worst, d, rotary, appDieselModel(), overSped);
+        }
     }
-    d.OutputFactor = Clamp(1 - 0.76 * Max(0, d.Wear - 0.1) - 0.08 * d.Bearing.Wear - 0.09 * d.Knock, 0.22, 1);
-
-    const bool dieselPhysics = appDieselModel();
-    d.Fault = DamageStatusLabel(d, profile.IsRotary(), dieselPhysics);
-    if (behavior.AbuseWear ? abuse > 0.05 : highLoad)
-        d.SetHighLoadEvent(d.HighLoadSeconds, durability.TargetText);
-    else
-        d.SetLastEvent(RunningEventText(d, profile.IsRotary(), dieselPhysics));
-    // A number missing in the configuration must not break the engine for good.
-    d.Repair();
-    flow.DamageFactor = d.OutputFactor;
-    flow.Knock = d.Knock;
-    flow.EstimatedEgt = exhaustC;
-    if (d.Wear >= 0.995)
-        failCurrentEngine(
-            ComponentFailureReason(worst, d, profile.IsRotary(), dieselPhysics, geometry.MeanPistonSpeedMs > limits.Danger));
+    _engineFlow.DamageFactor = d.OutputFactor;
+    _engineFlow.Knock = d.Knock;
+    if (!failure.Empty()) failCurrentEngine(failure);
 }
 
 void Simulation::failCurrentEngine(const Text& reason) {

@@ -393,6 +393,10 @@ private:
     std::shared_ptr<CylinderDamage> damageCylinderState(double cyl);
     bool damageSimulationActive() const { return _config.LifetimeSimulationEnabled || _config.RiskOverrideActive; }
     void updateEngineDamage(double dt);
+    struct EngineStress;
+    EngineStress measureStress(double dt);
+    double wearParts(double dt, const EngineStress& stress);
+    void damageCylinder(double exhaustC);
     double chooseDamageCylinder();
     double appLimiterRisk(double dt, double redline);
     void failCurrentEngine(const Text& reason);

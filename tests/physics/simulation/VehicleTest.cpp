@@ -248,6 +248,18 @@ TEST(Vehicle, DemonstrationWearFollowsTheMaterial) {
     EXPECT_NEAR(oem / pistonWear("forged"), 2, 0.01);
 }
 
+TEST(Vehicle, AMissingFactorCostsNoPower) {
+    const JsonValue config = TestConfig().Set("lifetimeSimulationEnabled", true);
+    config["reinforcement"].Remove("block");
+    TestCar car(config);
+    car.Start();
+    car.Set(R"({"throttle": 100})");
+    car.Run(2);
+    EXPECT_GT(car.Sim.Rpm(), 6000);
+    EXPECT_EQ(car.Sim.FrameCurrentDamage()->Knock, 0);
+    EXPECT_GT(car.Sim.FrameCurrentDamage()->OutputFactor, 0.9);
+}
+
 TEST(Vehicle, UnknownCommandsAreNamed) {
     TestCar car;
     const JsonValue before = car.Sim.Snapshot();
