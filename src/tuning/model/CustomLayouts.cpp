@@ -213,7 +213,7 @@ JsonValue TuningModel::RotaryFiringMap(double rotors, double maxEvents) {
 }
 
 Text RotorsText(double rotors) {
-    static constexpr Text Words[] = {"单转子", "双转子", "三转子", "四转子"};
+    static const Text Words[] = {"单转子", "双转子", "三转子", "四转子"};
     for (std::size_t i = 0; i < std::size(Words); ++i)
         if (rotors == static_cast<double>(i + 1)) return Words[i];
     return Js::NumStr(rotors) + " 转子";
