@@ -38,8 +38,7 @@ std::vector<double> Numbers(const JsonValue& message, const Text& name, std::siz
         throw std::invalid_argument("app-track-enter: " + name.Str() + " must have " + std::to_string(count) + " values");
     std::vector<double> numbers;
     numbers.reserve(count);
-    for (const JsonValue& item : array.Items())
-        numbers.push_back(item.IsNumber() && IsFinite(item.Number()) ? item.Number() : 0);
+    for (const JsonValue& item : array.Items()) numbers.push_back(item.IsNumber() && IsFinite(item.Number()) ? item.Number() : 0);
     return numbers;
 }
 

@@ -153,7 +153,7 @@ void Simulation::moveClutch(double dt, double target, double throttle) {
 
 /// The engine's torque after ripple, fuel cuts and shifts.
 Simulation::ClutchTorque Simulation::clutchTorque(double throttle, bool engaged) {
-    const EngineOutput output = calculateEngineOutput(_rpm, throttle, true);
+    const EngineOutput output = calculateEngineOutput(throttle);
     const double burning = _engineState != "on" ? 1 : _limiterFuelCut ? 0 : _combustionTorqueDrive;
     const double share = burning * (1 - 0.42 * _shiftTorqueCut);
     _lastEngineOutput = LastEngineOutput{output.TorqueNm * share, output.PowerPs * 0.73549875 * share};

@@ -114,7 +114,7 @@ double Simulation::calibratedPresetTorqueAt(double rpmValue, double throttleArea
                       loss);
 }
 
-EngineOutput Simulation::calculateEngineOutput(double rpmValue, double throttleArea, bool useLiveBoost) {
+EngineOutput Simulation::calculateEngineOutput(double throttleArea) {
     const ProfileConfig& profile = _config.Profile;
     const EngineBuildConfig& build = _config.EngineBuild;
     const GeometryConfig& geometry = *_config.Geometry;
@@ -122,25 +122,25 @@ EngineOutput Simulation::calculateEngineOutput(double rpmValue, double throttleA
     const AppBehaviorConfig& behavior = _config.AppBehavior;
     const double idle = limiterIdleRpm();
     const double redline = operatingRedline();
-    const double n = Clamp(FiniteOr(rpmValue, idle), Max(1, idle), redline);
+    const double n = Clamp(FiniteOr(_rpm, idle), Max(1, idle), redline);
     const double area = Clamp(FiniteOr(throttleArea, 0), 0, 1);
     const double f = Clamp((n - idle) / Max(1, redline - idle), 0, 1);
 
     double map = 101.3;
-    if (useLiveBoost && IsFinite(_physicsState.MapKpa))
+    if (IsFinite(_physicsState.MapKpa))
         map = _physicsState.MapKpa;
     else if (induction.Turbo || induction.Supercharger)
         map += induction.MaxBoostKpa * BoostBuildUp(induction, f, area);
     map = Max(20, map);
     const double efficiency = Max(0.01, FiniteOr(_config.Transmission.Efficiency, 0.88));
-    const bool liveIntake = useLiveBoost && IsFinite(_engineFlow.IntakeTempK);
+    const bool intakeKnown = IsFinite(_engineFlow.IntakeTempK);
 
     double torque = 0, air = 0, egt = 0;
     if (profile.OpenTuned) {
         const double rise =
             AppTuningRealism::RawChargeRiseK(induction.Turbo, induction.Supercharger.has_value(), area, map - 101.3);
         const double intakeK =
-            liveIntake ? _engineFlow.IntakeTempK : AppTuningRealism::ChargeTempK(rise, build.IntercoolerEfficiency);
+            intakeKnown ? _engineFlow.IntakeTempK : AppTuningRealism::ChargeTempK(rise, build.IntercoolerEfficiency);
         const CustomEngineOutput output =
             CalculateCustomEngineOutput({.Cylinders = build.Cylinders,
                                          .BoreMm = build.BoreMm,
@@ -165,22 +165,22 @@ EngineOutput Simulation::calculateEngineOutput(double rpmValue, double throttleA
                 AppTuningRealism::OpenFactor(build.Lambda, build.IgnitionBiasDeg, behavior.RealismOctaneDeficit, map, intakeK, f,
                                              induction.Turbo ? behavior.RealismTurboSize : JsMath::NaN);
             torque *= factor;
-            if (useLiveBoost) _appKnockDeg = area * knockDeg;
+            _appKnockDeg = area * knockDeg;
         }
     } else {
         // A fault in the air path takes air, not the boost that the curve knows.
-        const double airRatio = behavior.PhysicalFaults && useLiveBoost ? _appFaultAirRatio : 1;
+        const double airRatio = behavior.PhysicalFaults ? _appFaultAirRatio : 1;
         const double preset = calibratedPresetTorqueAt(n, area, Max(0, map / airRatio - 101.3));
         const double plate = Clamp((area - 0.032) / 0.968, 0, 1);
-        const double ve = Max(0.01, useLiveBoost && IsFinite(_physicsState.Ve) ? _physicsState.Ve : profile.BaseVe);
-        const double intakeK = liveIntake ? _engineFlow.IntakeTempK : 0.45 * Max(0, map - 101.3) + 300;
+        const double ve = Max(0.01, IsFinite(_physicsState.Ve) ? _physicsState.Ve : profile.BaseVe);
+        const double intakeK = intakeKnown ? _engineFlow.IntakeTempK : 0.45 * Max(0, map - 101.3) + 300;
         air = Max(0,
                   plate * (map * 1000 / (Max(1, intakeK) * 287.05)) * (ve * (n * (geometry.PhysicalDisplacementL / 1000) / 120)));
         egt = 110 * area + (130 * f + 560) + 0.62 * Max(0, map - 101.3);
         torque = airRatio * (preset * _damage->OutputFactor);
     }
     torque *= behavior.PhysicalFaults ? appFaultTorqueFactor() : faultTorqueFactorAt(f);
-    if (useLiveBoost && appDieselModel()) torque = appDieselTorqueNm(torque, n, redline);
+    if (appDieselModel()) torque = appDieselTorqueNm(torque, n, redline);
 
     const double volumeM3 = geometry.PhysicalDisplacementL / 1000 * (profile.OpenTuned && geometry.IsRotary() ? 2 : 1);
     const double power = n * torque / 7127;

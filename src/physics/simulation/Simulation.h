@@ -202,13 +202,19 @@ private:
 
     // AirPath.cpp
     void updateEnginePhysics(double dt);
+    void updateBoost(double dt);
+    void updateManifold(double dt, double load);
+    void updateVolumetricEfficiency(double dt);
+    void updateIntakeAir();
+    void updateFuel(double dt);
     std::optional<InductionSwap> inductionSwap() const;
     /// Of the factory's kind, in a tune that follows reality.
     bool factoryInduction() const;
     double intakeRunnerLengthM() const;
 
     // EngineOutput.cpp
-    EngineOutput calculateEngineOutput(double rpmValue, double throttleArea, bool useLiveBoost);
+    /// At the present speed and manifold pressure.
+    EngineOutput calculateEngineOutput(double throttleArea);
     double calibratedPresetTorqueAt(double rpmValue, double throttleArea, double boostKpa);
     /// What heat leaves of the torque, at least the floor.
     double heatFactor(double floor);
