@@ -116,8 +116,6 @@ double WindowOf(const std::optional<Text>& kind) {  // ms
     return 500;
 }
 
-double Keep(double value, double fallback, double min, double max) { return IsFinite(value) ? Clamp(value, min, max) : fallback; }
-
 void ClearRequest(AfterfireStateData& s) {
     s.PendingKind.reset();
     s.PendingStrength = 0;
@@ -209,12 +207,12 @@ void Simulation::resetAfterfireState(bool cold) {
     const AfterfireStateData old = std::move(_afterfireState);
     AfterfireStateData& s = _afterfireState = {};
     if (!cold) {
-        s.ManifoldC = Keep(old.ManifoldC, 28, 28, 1080);
-        s.CatalystC = Keep(old.CatalystC, 28, 28, 1040);
-        s.PipeC = Keep(old.PipeC, 28, 28, 900);
-        s.ResidualFuelMg = Keep(old.ResidualFuelMg, 0, 0, 12);
-        s.FuelFilmMg = Keep(old.FuelFilmMg, 0, 0, 5.4);
-        s.Oxygen = Keep(old.Oxygen, 0.21, 0.008, 0.21);
+        s.ManifoldC = ClampFinite(old.ManifoldC, 28, 28, 1080);
+        s.CatalystC = ClampFinite(old.CatalystC, 28, 28, 1040);
+        s.PipeC = ClampFinite(old.PipeC, 28, 28, 900);
+        s.ResidualFuelMg = ClampFinite(old.ResidualFuelMg, 0, 0, 12);
+        s.FuelFilmMg = ClampFinite(old.FuelFilmMg, 0, 0, 5.4);
+        s.Oxygen = ClampFinite(old.Oxygen, 0.21, 0.008, 0.21);
     }
     if (IsFinite(old.Seed)) s.Seed = old.Seed;
 }

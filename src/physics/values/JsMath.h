@@ -35,6 +35,10 @@ inline double Max(double a, double b, double c) { return Max(Max(a, b), c); }
 inline double Min(double a, double b, double c) { return Min(Min(a, b), c); }
 /// With min > max the result is max.
 inline double Clamp(double value, double min, double max) { return Min(Max(value, min), max); }
+/// Clamped, or the fallback where the value is not finite.
+inline double ClampFinite(double value, double fallback, double min, double max) {
+    return std::isfinite(value) ? Clamp(value, min, max) : fallback;
+}
 /// 0 below edge0, 1 above edge1 and a smooth curve between.
 inline double Smoothstep(double value, double edge0, double edge1) {
     const double t = Clamp((value - edge0) / (edge1 - edge0), 0, 1);
