@@ -25,7 +25,8 @@ double FiniteOr(double value, double fallback) { return IsFinite(value) ? value 
 double NonNegativeFinite(double value) { return IsFinite(value) ? Max(0, value) : 0; }
 double MixtureEfficiency(double lambda) { return AppTuningRealism::WebMixtureEfficiency(lambda); }
 
-/// Fuel of another heating value changes what the engine delivers, not what its parts carry.
+}  // namespace
+
 EngineOutput ApplyFuelEnergyCheat(EngineOutput output, double currentValue, double factoryValue) {
     const double current = FiniteOr(currentValue, 43);
     const double factory = FiniteOr(factoryValue, 43);
@@ -44,8 +45,6 @@ EngineOutput ApplyFuelEnergyCheat(EngineOutput output, double currentValue, doub
         throw std::out_of_range("燃料热值使派生动力超过稳定计算范围");
     return output;
 }
-
-}  // namespace
 
 JsonValue GeometryView::ToJson() const {
     JsonValue json = Config->Source.IsObject() ? Config->Source.DeepClone() : JsonValue::NewObject();

@@ -26,6 +26,10 @@ struct EngineOutput {
     double StructureBmepBar = 0;   ///< bar
 };
 
+/// Fuel of another heating value (MJ/kg) changes what the engine delivers, not what its parts carry. Throws when that
+/// leaves the range of numbers.
+EngineOutput ApplyFuelEnergyCheat(EngineOutput output, double currentValue, double factoryValue);
+
 /// The latest output as the gauges show it.
 struct LastEngineOutput {
     double TorqueNm = 0;  ///< N·m

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <stdexcept>
 
 #include "physics/simulation/AppBehaviorConfig.h"
 #include "physics/simulation/TorqueModel.h"
@@ -20,12 +21,6 @@ namespace {
 
 double FiniteOr(double value, double fallback) { return IsFinite(value) ? value : fallback; }
 double NonNegative(double value) { return IsFinite(value) ? Max(0, value) : 0; }
-
-/// The fuel's heating value over that of the factory's fuel.
-double FuelEnergy(double currentValue, double factoryValue) {
-    const double current = FiniteOr(currentValue, 43), factory = FiniteOr(factoryValue, 43);
-    return current > 0 && factory > 0 ? current / factory : 1;
-}
 
 double BuildBoostKpa(const EngineBuild& build) {
     const bool charged = build.Induction == "supercharger" || (build.Induction == "turbo" && build.TurboCount >= 1);
@@ -93,7 +88,7 @@ OutputEstimate::OutputEstimate(const TuningModel& model, Layers layers)
       _maxTorqueNm(model.CurrentTransmission().MaxTorqueNm()),
       _header(Js::Str(model.CurrentHeaderLayout()["id"]).value_or("")),
       _exhaust(Js::Str(model.CurrentExhaustLayout()["kind"]).value_or("")),
-      _fuelEnergy(FuelEnergy(_build.FuelHeatingValueMjKg, model.Catalog.FactoryEngineBuilds.At(_id).FuelHeatingValueMjKg)) {
+      _factoryHeatingValue(model.Catalog.FactoryEngineBuilds.At(_id).FuelHeatingValueMjKg) {
     if (_open) {
         if (layers.Calibration) _calibration = model.OpenCalibrationTable(_id);
         if (_realism) _octaneDeficit = model.AppOctaneDeficit(_id);
@@ -121,24 +116,20 @@ EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
 
     EstimatedOutput output;
     output.Rpm = NonNegative(rpm);
-    output.StructureTorqueNm = NonNegative(torque);
-    output.StructurePowerPs = NonNegative(power);
-    output.StructureWheelPs = NonNegative(_efficiency * power);
-    output.StructureBmepBar = volumeM3 > 0 ? NonNegative(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
+    output.TorqueNm = NonNegative(torque);
+    output.PowerPs = NonNegative(power);
+    output.WheelPs = NonNegative(_efficiency * power);
     output.Efficiency = _efficiency;
     output.MapKpa = NonNegative(map);
     output.AirKgS = NonNegative(engine.AirKgS);
+    output.BmepBar = volumeM3 > 0 ? NonNegative(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
     output.EgtC = NonNegative(engine.EgtC);
     if (engine.KnockDeg) output.KnockDeg = NonNegative(*engine.KnockDeg);
-    // Fuel of another heating value changes what the engine delivers, not what its structure carries.
-    output.FuelEnergyMultiplier = _fuelEnergy;
-    output.TorqueNm = _fuelEnergy * output.StructureTorqueNm;
-    output.PowerPs = _fuelEnergy * output.StructurePowerPs;
-    output.WheelPs = _fuelEnergy * output.StructureWheelPs;
-    output.BmepBar = _fuelEnergy * output.StructureBmepBar;
-    if (!IsFinite(_fuelEnergy) || !IsFinite(output.TorqueNm) || !IsFinite(output.PowerPs) || !IsFinite(output.WheelPs) ||
-        !IsFinite(output.BmepBar))
-        throw TuningError("燃料热值使派生动力超过稳定计算范围", "RangeError");
+    try {
+        static_cast<EngineOutput&>(output) = ApplyFuelEnergyCheat(output, _build.FuelHeatingValueMjKg, _factoryHeatingValue);
+    } catch (const std::out_of_range& overflow) {
+        throw TuningError(overflow.what(), "RangeError");
+    }
     return output;
 }
 

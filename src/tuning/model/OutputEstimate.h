@@ -60,7 +60,7 @@ private:
     const double _idle, _redline;
     const double _efficiency, _maxTorqueNm;
     const Text _header, _exhaust;
-    const double _fuelEnergy;
+    const double _factoryHeatingValue;  ///< MJ/kg
     const std::vector<double>* _calibration = nullptr;
     double _octaneDeficit = 0;
     std::vector<std::pair<double, double>> _torqueCurve;
