@@ -47,8 +47,8 @@ std::shared_ptr<Shader> Graphics::LoadShader(std::string_view name, std::string_
 
 void Graphics::RenderCameras() {
     // A handler may add or remove cameras.
-    const std::vector<Camera*> cameras = _cameras;
-    for (Camera* camera : cameras)
+    _rendered = _cameras;
+    for (Camera* camera : _rendered)
         if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target)
             camera->Render();
 }

@@ -34,7 +34,7 @@ public:
 private:
     friend class Camera;
     std::filesystem::path _folder;
-    std::vector<Camera*> _cameras;
+    std::vector<Camera*> _cameras, _rendered;
     std::unordered_map<Text, std::weak_ptr<Shader>, TextHash, std::equal_to<>> _shaders;
     bool _halfFloatTargets = false;
     int _maxSamples = 1;
