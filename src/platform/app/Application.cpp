@@ -7,6 +7,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "platform/app/DebugPanels.h"
 #include "platform/app/Window.h"
 #include "platform/audio/AudioOutput.h"
 #include "platform/input/Input.h"
@@ -202,11 +203,22 @@ void Application::Draw(float seconds) {
         _graphics->RenderCameras();
         _window->BeginPicture();
         _renderer->Render();
+        if (ShowsDebugPanels) DrawDebugPanels(seconds);
     } catch (const std::exception& fault) {
         // It may come again with every frame.
         if (_lastFault != fault.what()) Log::Error("Application: drawing failed: " + (_lastFault = fault.what()));
     }
     _window->Show(TargetFrameRate);
+}
+
+void Application::DrawDebugPanels(float seconds) {
+    if (!_debugPanels) _debugPanels = std::make_unique<DebugPanels>();
+    _debugPanels->Begin(seconds);
+    for (std::size_t i = 0; i < _components.size(); ++i) {
+        Component& component = *_components[i];
+        if (component._enabled) component.Call("DrawDebugPanel", [&] { component.DrawDebugPanel(); });
+    }
+    _debugPanels->End();
 }
 
 void Application::SetFocused(bool focused) {

@@ -15,6 +15,7 @@
 namespace Torvane::Platform {
 
 class AudioOutput;
+class DebugPanels;
 class Graphics;
 class Panel;
 class UiRenderer;
@@ -74,6 +75,8 @@ public:
     int TargetFrameRate = 0;
     /// Otherwise the app rests while its window doesn't have the focus.
     bool RunsInBackground = false;
+    /// For the programs and scenes that developers test with.
+    bool ShowsDebugPanels = false;
 
     /// Starts the components, shows frames until the app is to end, and ends it.
     void Run();
@@ -106,6 +109,7 @@ private:
     bool HandleWindow();
     void CallDelayed();
     void Draw(float seconds);
+    void DrawDebugPanels(float seconds);
     bool IsResting() const { return _paused || (!_focused && !RunsInBackground); }
 
     std::unique_ptr<Window> _window;
@@ -113,6 +117,7 @@ private:
     std::unique_ptr<Graphics> _graphics;
     std::unique_ptr<Platform::Panel> _panel;
     std::unique_ptr<UiRenderer> _renderer;
+    std::unique_ptr<DebugPanels> _debugPanels;
     std::vector<std::unique_ptr<Component>> _components;
     std::vector<Delayed> _delayed;
     std::string _lastFault;

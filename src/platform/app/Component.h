@@ -38,6 +38,9 @@ protected:
     /// After the updates of all components, before the interface is laid out and pictures are drawn.
     virtual void AfterUpdates(float /*seconds*/) {}
 
+    /// With every picture, while the application shows debug panels: calls of Dear ImGui, in pixels.
+    virtual void DrawDebugPanel() {}
+
     /// The window got or lost the focus.
     virtual void Focused(bool /*focused*/) {}
     /// The system suspended the app or let it go on.

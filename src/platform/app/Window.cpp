@@ -23,6 +23,8 @@ constexpr float DesktopDpi = 96;
 
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
+bool HasScreen() { return std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen"; }
+
 void InitVideo(bool driven) {
     SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
@@ -30,11 +32,13 @@ void InitVideo(bool driven) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-    if (!driven && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return;
-    if (!driven) Log::Warning("Application: no display (" + std::string(SDL_GetError()) + "), running without a window");
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
-        throw std::runtime_error("Torvane can't draw here: " + std::string(SDL_GetError()));
+    const bool found = !driven && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    const std::string reason = SDL_GetError();
+    if (!found) {
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error("Torvane can't draw here: " + reason);
+    }
+    if (!driven && !HasScreen()) Log::Warning("Application: there is no screen, so it runs without a window");
 }
 
 /// The size of a monitor says little about how large people want things on it, so desktops are scaled in whole steps.
@@ -83,7 +87,6 @@ void Window::Open(const ApplicationOptions& options) {
         if (_window) SDL_DestroyWindow(_window);
         throw std::runtime_error("Torvane needs OpenGL ES 3.0, which this device doesn't offer: " + reason);
     }
-    SDL_SetWindowMinimumSize(_window, 320, 320);
     SDL_GL_SetSwapInterval(1);
     // Some systems begin with it, and an input method would then take the driving keys.
     SDL_StopTextInput();
@@ -94,10 +97,9 @@ void Window::Open(const ApplicationOptions& options) {
     system.GraphicsDevice = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     Screen& screen = Screen::Current();
     screen = {.Covered = options.Covered, .ForcedScale = options.Scale};
-    if (_driven)
-        Resize(width, height);
-    else
-        ReadSize();
+    if (_driven) return Resize(width, height);
+    SDL_SetWindowMinimumSize(_window, 320, 320);
+    ReadSize();
 }
 
 void Window::ReadSize() {

@@ -14,6 +14,8 @@ constexpr int MaxFingers = 31;
 
 bool IsOver(const Touch& touch) { return touch.Phase == TouchPhase::Ended || touch.Phase == TouchPhase::Cancelled; }
 
+Point FromBelow(Point pixels) { return {pixels.X, static_cast<float>(Screen::Current().Height) - pixels.Y}; }
+
 int FreeFinger(std::span<const Touch> touches) {
     std::uint32_t used = 0;
     for (const Touch& touch : touches) used |= 1u << touch.Finger;
@@ -70,6 +72,8 @@ void Input::AddMove(Report report) {
 void Input::BeginFrame(Panel& panel) {
     _down.reset();
     _up.reset();
+    _mouseDown = _mouseUp = false;
+    _wheel = 0;
     for (std::size_t i = _touches.size(); i-- > 0;) {
         if (IsOver(_touches[i])) {
             _touches.erase(_touches.begin() + static_cast<std::ptrdiff_t>(i));
@@ -104,6 +108,7 @@ void Input::Take(Report& report) {
             break;
         case Kind::ReleaseAll:
             _held.reset();
+            _mouseHeld = false;
             for (std::size_t i = 0; i < _touches.size(); ++i) {
                 if (_touches[i].Phase == TouchPhase::Began)
                     FingerCancel(_systemFingers[i]);
@@ -115,7 +120,18 @@ void Input::Take(Report& report) {
         case Kind::FingerMove:
         case Kind::FingerUp:
         case Kind::FingerCancel: TakeFinger(report); break;
-        default: break;
+        default: TakeMouse(report);
+    }
+}
+
+void Input::TakeMouse(const Report& report) {
+    if (report.Kind == Kind::MouseMove) _mouse = FromBelow(report.Position);
+    if (report.Kind == Kind::Wheel) _wheel += report.Delta / 100;
+    if (report.Number != 0) return;
+    if (report.Kind == Kind::MouseDown) _mouseDown = _mouseHeld = true;
+    if (report.Kind == Kind::MouseUp) {
+        _mouseUp = true;
+        _mouseHeld = false;
     }
 }
 
@@ -128,7 +144,7 @@ void Input::TakeFinger(Report& report) {
         report.Kind = Kind::Nothing;
         return;
     }
-    const Point position{report.Position.X, static_cast<float>(Screen::Current().Height) - report.Position.Y};
+    const Point position = FromBelow(report.Position);
     if (!known) {
         _touches.push_back({FreeFinger(_touches), position, TouchPhase::Began});
         _systemFingers.push_back(report.SystemFinger);

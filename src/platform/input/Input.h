@@ -35,6 +35,14 @@ public:
     bool IsHeld(Key key) const { return _held[static_cast<std::size_t>(key)]; }
     /// In the order in which they touched the screen.
     std::span<const Touch> Touches() const { return _touches; }
+    /// In pixels from the lower left corner.
+    Point MousePosition() const { return _mouse; }
+    // The primary button
+    bool MouseWentDown() const { return _mouseDown; }
+    bool MouseWentUp() const { return _mouseUp; }
+    bool IsMouseHeld() const { return _mouseHeld; }
+    /// Notches; away from the user is positive.
+    float WheelNotches() const { return _wheel; }
 
     // What the window reports, in pixels from the upper left corner. It takes effect with the next frame.
     void KeyDown(Key key, bool shift = false, bool control = false);
@@ -92,11 +100,15 @@ private:
 
     void AddMove(Report report);
     void Take(Report& report);
+    void TakeMouse(const Report& report);
     void TakeFinger(Report& report);
     void Wait(Report& report);
     static void Tell(const Report& report, Panel& panel);
 
     std::bitset<static_cast<std::size_t>(Key::Count)> _down, _up, _held;
+    Point _mouse;
+    bool _mouseDown = false, _mouseUp = false, _mouseHeld = false;
+    float _wheel = 0;
     std::vector<Touch> _touches;
     /// Of the touches, in the same order.
     std::vector<std::int64_t> _systemFingers;

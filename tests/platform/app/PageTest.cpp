@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <imgui.h>
 
 #include <array>
 #include <glm/ext/matrix_transform.hpp>
@@ -141,4 +142,25 @@ TEST(PageTest, RunsWithoutGrowing) {
     const std::int64_t before = AllocatedBytes();
     use(300);
     EXPECT_EQ(AllocatedBytes() - before, 0);
+}
+
+TEST(PageTest, DebugPanelsTakeTheMouse) {
+    struct Panels : Component {
+        Panels() : Component("Panels") {}
+        void DrawDebugPanel() override {
+            ImGui::SetNextWindowPos({10, 10});
+            ImGui::SetNextWindowSize({200, 100});
+            ImGui::Begin("发动机 ✓");
+            if (ImGui::Button("启动 Start", {180, 40})) ++Starts;
+            ImGui::End();
+        }
+        int Starts = 0;
+    };
+    TestApp app({.Width = 300, .Height = 200});
+    auto& panels = app.App.Add<Panels>();
+    app.App.ShowsDebugPanels = true;
+    app.Frames(2);
+    app.Click({100, 60});
+    EXPECT_EQ(panels.Starts, 1);
+    EXPECT_GT(PixelAt(app, {30, 60}).B, 200) << "the button under the mouse is lit";
 }
