@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <numbers>
 
 #include "platform/ui/StyleRules.h"
 
@@ -272,13 +271,11 @@ public:
         const std::vector<std::string_view> words = Split(text);
         const std::size_t count = words.size();
         if (name == "margin" || name == "padding" || name == "inset" || name == "border-width" || name == "border-color") {
-            FourSides(name, words);
+            FourSides(name, words, text);
         } else if (name == "border-radius") {
-            Expect(count >= 1 && count <= 4, text);
-            static constexpr std::string_view Corners[] = {"border-top-left-radius", "border-top-right-radius",
-                                                           "border-bottom-right-radius", "border-bottom-left-radius"};
-            static constexpr std::size_t Source[4][4] = {{0, 0, 0, 0}, {0, 1, 0, 1}, {0, 1, 2, 1}, {0, 1, 2, 3}};
-            for (std::size_t i = 0; i < 4; ++i) Put(Corners[i], words[Source[count - 1][i]]);
+            FourValues(
+                {"border-top-left-radius", "border-top-right-radius", "border-bottom-right-radius", "border-bottom-left-radius"},
+                words, text);
         } else if (name == "border") {
             for (const std::string_view side : {"border-left", "border-top", "border-right", "border-bottom"})
                 BorderSide(side, words);
@@ -328,18 +325,23 @@ private:
         _into.push_back({&FindLonghand(property), {{first, second, third}}});
     }
 
-    void FourSides(std::string_view name, const std::vector<std::string_view>& words) {
-        Expect(!words.empty() && words.size() <= 4, name);
-        static constexpr std::string_view Sides[] = {"top", "right", "bottom", "left"};
+    /// Missing ones are taken from the opposite side.
+    void FourValues(const std::array<std::string, 4>& properties, const std::vector<std::string_view>& words,
+                    std::string_view text) {
+        Expect(!words.empty() && words.size() <= 4, text);
         static constexpr std::size_t Source[4][4] = {{0, 0, 0, 0}, {0, 1, 0, 1}, {0, 1, 2, 1}, {0, 1, 2, 3}};
-        for (std::size_t i = 0; i < 4; ++i) {
-            std::string property(Sides[i]);
+        for (std::size_t i = 0; i < 4; ++i) Put(properties[i], words[Source[words.size() - 1][i]]);
+    }
+
+    void FourSides(std::string_view name, const std::vector<std::string_view>& words, std::string_view text) {
+        std::array<std::string, 4> properties{"top", "right", "bottom", "left"};
+        for (std::string& side : properties) {
             if (name.starts_with("border"))
-                property = "border-" + property + std::string(name.substr(6));
+                side = "border-" + side + std::string(name.substr(6));
             else if (name != "inset")
-                property = std::string(name) + "-" + property;
-            Put(property, words[Source[words.size() - 1][i]]);
+                side = std::string(name) + "-" + side;
         }
+        FourValues(properties, words, text);
     }
 
     void BorderSide(std::string_view side, const std::vector<std::string_view>& words) {
