@@ -123,8 +123,6 @@ void ClearRequest(AfterfireStateData& s) {
     s.PendingIssuedAt = -Infinity;
 }
 
-double Percent(double control) { return Clamp(Or(control, 0) / 100, 0, 1); }
-
 /// What engine and driver do to the exhaust in a step. Without a request it is an idle "lift".
 struct Conditions {
     bool Pending;     // a request is under way
@@ -270,21 +268,19 @@ void Simulation::updateAfterfirePhysics(double dt, double now) {
     if (!c.Pending) ClearRequest(s);
     c.Kind = c.Pending ? *s.PendingKind : Text("lift");
     c.Strength = s.PendingStrength;
-    c.Fuel = Percent(_controls.AfterfireFuel);
-    c.Air = Percent(_controls.AfterfireAir);
-    c.Retard = Percent(_controls.AfterfireRetard);
-    c.Density = Percent(_controls.PopsDensity);
+    c.Fuel = ControlsState::Fraction(_controls.AfterfireFuel);
+    c.Air = ControlsState::Fraction(_controls.AfterfireAir);
+    c.Retard = ControlsState::Fraction(_controls.AfterfireRetard);
+    c.Density = ControlsState::Fraction(_controls.PopsDensity);
     c.Engine = CharacterOf(_config.Profile);
     c.Pipe = LayoutOf(_config.Exhaust.Kind);
 
-    double gasC = 260;
+    double gasC = 0;
     c.Residual = 0;
-    if (const double count = static_cast<double>(_cylinderStates.size()); count > 0) {
-        gasC = 0;
-        for (const CylinderState& cylinder : _cylinderStates) {
-            c.Residual += Or(cylinder.Residual, 0) / count;
-            gasC += Or(cylinder.Temperature, 0) / count;
-        }
+    const double count = static_cast<double>(_cylinderStates.size());
+    for (const CylinderState& cylinder : _cylinderStates) {
+        c.Residual += Or(cylinder.Residual, 0) / count;
+        gasC += Or(cylinder.Temperature, 0) / count;
     }
 
     c.Lift = Clamp(flow.ThrottleClosingRate / 0.3, 0, 1) * Smoothstep(_rpm, idle + 820, idle + 2100);
@@ -363,15 +359,9 @@ void Simulation::launchAfterfireWave(const Text& kind, double energy) {
     const auto score = [](const CylinderState& c) {
         return 0.55 * Or(c.Residual, 0) + 0.3 * Or(c.Temperature, 0) / 1000 + 0.15 * Or(c.Energy, 0);
     };
-    if (const auto source = std::ranges::max_element(_cylinderStates, {}, score); source != _cylinderStates.end()) {
-        wave.SourceCyl = source->Cyl;
-        wave.BankIndex = source->BankIndex;
-    } else {
-        const std::vector<FiringEvent>& firing = _config.Profile.Firing;
-        const FiringEvent& event = firing[static_cast<std::size_t>(Max(0, Or(_lastFiringIndex, 0))) % firing.size()];
-        wave.SourceCyl = event.Cyl;
-        wave.BankIndex = event.BankIndex;
-    }
+    const CylinderState& source = *std::ranges::max_element(_cylinderStates, {}, score);
+    wave.SourceCyl = source.Cyl;
+    wave.BankIndex = source.BankIndex;
 
     if (s.Waves.size() >= AfterfireStateData::MaxWaves) s.Waves.erase(s.Waves.begin());
     s.Waves.push_back(std::move(wave));

@@ -282,7 +282,7 @@ Simulation::EngineStress Simulation::measureStress(double dt) {
     const EngineBuildConfig* const build = profile.OpenTuned ? &_config.EngineBuild : nullptr;
     const GeometryView& geometry = currentGeometry();
     const Strength strength(_config.Reinforcement);
-    const double cooling = build ? Max(0, build->CoolingEfficiency) : Clamp(Or(_controls.Cooling, 0) / 100, 0, 1);
+    const double cooling = build ? Max(0, build->CoolingEfficiency) : ControlsState::Fraction(_controls.Cooling);
     const double octane =
         build ? Clamp((build->FuelOctane - 70) / 40, 0, 1) : Clamp((Or(_controls.FuelQuality, 70) - 70) / 30, 0, 1);
     const double retard = build ? Max(0, -build->IgnitionBiasDeg) : 0;
@@ -324,7 +324,7 @@ Simulation::EngineStress Simulation::measureStress(double dt) {
     d.KnockDebt = Max(0, d.KnockDebt + 0.42 * d.Knock * dt / strength.Fuel - (0.045 * octane + 0.018) * dt * strength.Fuel);
 
     return {.Parts = strength,
-            .Sensitivity = _config.RiskOverrideActive ? 0.78 : Clamp(Or(_controls.DamageSensitivity, 0) / 100, 0, 1),
+            .Sensitivity = _config.RiskOverrideActive ? 0.78 : ControlsState::Fraction(_controls.DamageSensitivity),
             .Risk = !_config.RiskOverrideActive       ? 1
                     : _config.RiskLevel == "critical" ? 3.4
                                                       : 1.8,

@@ -30,9 +30,9 @@ void Simulation::updateEngineTemperature(double dt) {
     const ReinforcementConfig& reinforcement = _config.Reinforcement;
     const EngineFlowState& flow = _engineFlow;
     const bool thermostat = _config.AppBehavior.Thermostat;
-    const double cooling = (_config.Profile.OpenTuned ? Max(0, _config.EngineBuild.CoolingEfficiency)
-                                                      : Clamp(Or(_controls.Cooling, 0) / 100, 0, 1)) *
-                           std::sqrt(reinforcement.CoolingSystem);
+    const double cooling =
+        (_config.Profile.OpenTuned ? Max(0, _config.EngineBuild.CoolingEfficiency) : ControlsState::Fraction(_controls.Cooling)) *
+        std::sqrt(reinforcement.CoolingSystem);
     double heat = 0;
     double target = 28;
     if (running()) {
