@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/ui/Panel.h"
+#include "platform/ui/PanelPainter.h"
 
 using namespace Torvane;
 using namespace Torvane::Platform;
@@ -116,5 +117,66 @@ void InterfacePick(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(page.Surface.Pick({700, 850}));
 }
 BENCHMARK(InterfacePick)->Unit(benchmark::kMicrosecond);
+
+void PaintingFromNothing(benchmark::State& state) {
+    Page page;
+    page.Surface.Update(0.016f);
+    for (auto _ : state) {
+        PanelPainter painter(page.Surface);
+        painter.Update();
+    }
+}
+BENCHMARK(PaintingFromNothing)->Unit(benchmark::kMillisecond);
+
+/// All that an unchanged frame costs, up to the graphics device.
+void PaintingUnchangedFrame(benchmark::State& state) {
+    Page page;
+    PanelPainter painter(page.Surface);
+    for (auto _ : state) {
+        page.Surface.Update(0.016f);
+        painter.Update();
+    }
+}
+BENCHMARK(PaintingUnchangedFrame)->Unit(benchmark::kMicrosecond);
+
+void PaintingChangedNumber(benchmark::State& state) {
+    Page page;
+    PanelPainter painter(page.Surface);
+    const Text numbers[] = {"5,320", "5,321"};
+    int frame = 0;
+    for (auto _ : state) {
+        page.Number->SetText(numbers[++frame & 1]);
+        page.Surface.Update(0.016f);
+        painter.Update();
+    }
+}
+BENCHMARK(PaintingChangedNumber)->Unit(benchmark::kMicrosecond);
+
+void PaintingScrolledPage(benchmark::State& state) {
+    Page page;
+    PanelPainter painter(page.Surface);
+    Element& list = *page.Surface.Root().Children().front();
+    float offset = 0;
+    for (auto _ : state) {
+        list.SetTranslate(0, --offset);
+        page.Surface.Update(0.016f);
+        painter.Update();
+    }
+}
+BENCHMARK(PaintingScrolledPage)->Unit(benchmark::kMicrosecond);
+
+void PaintingShownElement(benchmark::State& state) {
+    Page page;
+    PanelPainter painter(page.Surface);
+    Element& card = *page.Number->Parent();
+    bool shown = true;
+    for (auto _ : state) {
+        shown = !shown;
+        card.Set(StyleProperty::Display, shown ? Display::Flex : Display::None);
+        page.Surface.Update(0.016f);
+        painter.Update();
+    }
+}
+BENCHMARK(PaintingShownElement)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

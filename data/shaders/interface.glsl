@@ -1,4 +1,4 @@
-// Everything of the interface: boxes, text and drawings take their coverage from the glyph atlas; PICTURE shows a texture.
+// Everything of the interface. Text takes its coverage from the glyph atlas; PICTURE shows a texture.
 uniform highp sampler2D _Picture;
 #ifdef VERTEX
 layout(location = 0) in vec2 position;
@@ -24,7 +24,7 @@ void main() {
 #ifdef PICTURE
     uv = texel / 32768.0;
 #else
-    uv = texel / vec2(textureSize(_Picture, 0));
+    uv = texel.x > 0.0 ? texel / vec2(textureSize(_Picture, 0)) : vec2(-1.0);
 #endif
     gl_Position = vec4(at.x / _TargetSize.x * 2.0 - 1.0, 1.0 - at.y / _TargetSize.y * 2.0, 0.0, 1.0);
 }
@@ -48,7 +48,7 @@ void main() {
 #ifdef PICTURE
     shown *= texture(_Picture, uv);
 #else
-    shown.a *= texture(_Picture, uv).r;
+    if (uv.x > 0.0) shown.a *= textureLod(_Picture, uv, 0.0).r;
 #endif
     shown.a *= inside(clip, vec4(0.0)) * inside(round_clip, radius);
     result = vec4(shown.rgb * shown.a, shown.a);

@@ -10,7 +10,6 @@ namespace Torvane::Platform {
 namespace {
 
 constexpr int FirstHeight = 512;
-constexpr int SolidSize = 4;
 /// Free texels round each glyph, so that a turned or moving text doesn't show its neighbours.
 constexpr int Gap = 1;
 
@@ -22,8 +21,7 @@ void GlyphAtlas::Clear() {
     _glyphs.clear();
     _height = std::max(_height, FirstHeight);
     _texels.assign(static_cast<std::size_t>(Width) * static_cast<std::size_t>(_height), 0);
-    for (int row = 0; row < SolidSize; ++row) std::memset(_texels.data() + row * Width, 255, SolidSize);
-    _shelves.assign(1, {0, SolidSize + Gap, SolidSize + Gap});
+    _shelves.clear();
     _changed = {0, _height};
     _full = false;
 }
@@ -57,7 +55,7 @@ bool GlyphAtlas::Place(int width, int height, AtlasGlyph& glyph) {
             (!best || shelf.Height < best->Height))
             best = &shelf;
     if (!best) {
-        const int y = _shelves.back().Y + _shelves.back().Height;
+        const int y = _shelves.empty() ? 0 : _shelves.back().Y + _shelves.back().Height;
         while (y + room > _height && _height < MaxHeight) {
             _height *= 2;
             _texels.resize(static_cast<std::size_t>(Width) * static_cast<std::size_t>(_height), 0);

@@ -9,7 +9,8 @@
 
 namespace Torvane::Platform {
 
-/// Where a glyph lies in the atlas, in texels, and where it belongs from the pen: Left to the right, Top up.
+/// Where a glyph lies in the atlas, in texels (never in its first column), and where it belongs from the pen: Left to the
+/// right, Top up.
 struct AtlasGlyph {
     std::uint16_t X = 0, Y = 0, Width = 0, Height = 0;
     std::int16_t Left = 0, Top = 0;
@@ -20,8 +21,6 @@ struct AtlasGlyph {
 class GlyphAtlas {
 public:
     static constexpr int Width = 2048, MaxHeight = 4096;
-    /// A texel that is covered, amid others: for everything that is not text.
-    static constexpr std::uint16_t SolidX = 2, SolidY = 2;
 
     GlyphAtlas();
     void Clear();

@@ -4,7 +4,6 @@
 #include <span>
 #include <vector>
 
-#include "platform/text/GlyphAtlas.h"
 #include "platform/ui/Types.h"
 
 namespace Torvane::Platform {
@@ -12,8 +11,8 @@ namespace Torvane::Platform {
 /// As the graphics device gets it, in the coordinates of its element.
 struct PaintVertex {
     float X, Y;
-    /// Texels of the glyph atlas; for a picture 0 to PictureEnd.
-    std::uint16_t U = GlyphAtlas::SolidX, V = GlyphAtlas::SolidY;
+    /// Texels of the glyph atlas, 0 for what is not text; for a picture 0 to PictureEnd.
+    std::uint16_t U = 0, V = 0;
     Color32 Tint;
     /// The number of the element's place.
     std::uint16_t Place = 0;

@@ -253,11 +253,14 @@ void PanelPainter::Collect(Element& element) {
         const auto firstIndex = static_cast<std::uint32_t>(_nextIndices.size());
         piece.Number = static_cast<std::uint16_t>(_places.size());
         _places.push_back(piece.Place);
-        const auto vertices = _vertices.begin() + piece.FirstVertex;
-        _nextVertices.insert(_nextVertices.end(), vertices, vertices + piece.VertexRoom);
-        for (std::uint32_t i = 0; i < piece.VertexCount; ++i) _nextVertices[firstVertex + i].Place = piece.Number;
-        for (std::uint32_t i = 0; i < piece.IndexRoom; ++i)
-            _nextIndices.push_back(_indices[piece.FirstIndex + i] - piece.FirstVertex + firstVertex);
+        const PaintVertex* vertex = _vertices.data() + piece.FirstVertex;
+        _nextVertices.insert(_nextVertices.end(), vertex, vertex + piece.VertexRoom);
+        PaintVertex* placed = _nextVertices.data() + firstVertex;
+        for (PaintVertex* end = placed + piece.VertexCount; placed != end; ++placed) placed->Place = piece.Number;
+        const std::uint32_t* index = _indices.data() + piece.FirstIndex;
+        _nextIndices.insert(_nextIndices.end(), index, index + piece.IndexRoom);
+        std::uint32_t* moved = _nextIndices.data() + firstIndex;
+        for (std::uint32_t* end = moved + piece.IndexRoom; moved != end; ++moved) *moved += firstVertex - piece.FirstVertex;
         piece.FirstVertex = firstVertex;
         piece.FirstIndex = firstIndex;
 

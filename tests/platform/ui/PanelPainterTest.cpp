@@ -1,0 +1,128 @@
+#include "platform/ui/PanelPainter.h"
+
+#include <gtest/gtest.h>
+
+#include "Allocations.h"
+
+namespace Torvane::Platform {
+namespace {
+
+/// A dial with a needle, a number and a list, painted frame by frame without a graphics device.
+class PanelPainterTest : public testing::Test {
+protected:
+    PanelPainterTest() : Painter(Panel) {
+        Panel.SetSize(400, 300, 2);
+        std::vector<StyleSheet::Fault> faults;
+        Panel.SetStyleSheet(
+            StyleSheet::Parse(".dial{width:100px;height:100px} .needle{height:4px}"
+                              ".list{height:60px} .item{height:30px;background:#123;border:1px solid white}",
+                              faults));
+        Dial = &Panel.Root().Make("dial");
+        Needle = &Dial->Make("needle");
+        Needle->SetPainter([this](Platform::Painter& p) {
+            ++Paintings;
+            PixelsPerPoint = p.PixelsPerPoint();
+            p.BeginPath();
+            p.Arc({50, 2}, 2, 0, 270);
+            p.LineTo({0, 2 + 0.01f * static_cast<float>(Paintings % 100)});
+            p.Stroke({1, 1, 1, 1}, 1, LineCap::Round, LineJoin::Round);
+        });
+        Number = &Panel.Root().Make<Label>("5320");
+        List = &Panel.Root().Make<ScrollView>("list");
+        for (int i = 0; i < 20; ++i) List->Content().Make("item").Make<Label>("项");
+        Frame();
+        Frame();
+    }
+    void Frame() {
+        Panel.Update(0.016f);
+        Painter.Update();
+    }
+    bool SendsNothing() const {
+        return !Painter.HasNewOrder() && Painter.ChangedVertices().empty() && Painter.ChangedIndices().empty();
+    }
+
+    Platform::Panel Panel;
+    PanelPainter Painter;
+    Element *Dial, *Needle;
+    Label* Number;
+    ScrollView* List;
+    int Paintings = 0;
+    float PixelsPerPoint = 0;
+};
+
+TEST_F(PanelPainterTest, KeepsWhatWasPaintedUntilItChanges) {
+    EXPECT_EQ(Paintings, 1);
+    EXPECT_EQ(PixelsPerPoint, 2);
+    EXPECT_EQ(Painter.Batches().size(), 1u);
+    EXPECT_TRUE(SendsNothing());
+    EXPECT_EQ(Painter.ChangedPlaces().Count, 0u);
+
+    Needle->SetRotate(40);
+    Frame();
+    EXPECT_TRUE(SendsNothing());
+    EXPECT_EQ(Painter.ChangedPlaces().Count, 1u);
+    List->SetOffset(20);
+    Frame();
+    EXPECT_TRUE(SendsNothing());
+    EXPECT_EQ(Painter.ChangedPlaces().Count, 40u);
+
+    Number->SetText("5321");
+    Frame();
+    Number->SetText("5322");
+    Frame();
+    EXPECT_FALSE(Painter.HasNewOrder());
+    EXPECT_EQ(Painter.ChangedVertices().size(), 1u);
+    EXPECT_EQ(Painter.ChangedVertices()[0].Count, 16u);
+    EXPECT_EQ(Paintings, 1);
+
+    Needle->MarkDirty();
+    Needle->MarkDirty();
+    Frame();
+    EXPECT_EQ(Paintings, 2);
+    // A bar that shrinks in one direction keeps its triangles; what grows is painted anew, as fine as it is seen.
+    Needle->SetRotate(0);
+    Dial->SetScale(0.3f, 1);
+    Frame();
+    EXPECT_EQ(Paintings, 2);
+    Dial->SetScale(1.5f, 1.5f);
+    Frame();
+    EXPECT_EQ(Paintings, 3);
+    EXPECT_FLOAT_EQ(PixelsPerPoint, 3);
+}
+
+TEST_F(PanelPainterTest, FollowsElementsThatGoComeAndChangeTheirOrder) {
+    const std::size_t all = Painter.Indices().size();
+    const std::shared_ptr<Element> dial = Dial->shared_from_this();
+    Dial->Set(StyleProperty::Display, Display::None);
+    Frame();
+    EXPECT_LT(Painter.Indices().size(), all);
+    Dial->Set(StyleProperty::Display, Display::Flex);
+    Frame();
+    EXPECT_EQ(Painter.Indices().size(), all);
+    dial->Remove();
+    Frame();
+    Panel.Root().Add(dial);
+    Frame();
+    EXPECT_EQ(Painter.Indices().size(), all);
+    // The needle is now painted last.
+    EXPECT_EQ(Painter.Vertices().back().Place, Painter.Vertices()[Painter.Indices().back()].Place);
+    EXPECT_FLOAT_EQ(Painter.Places()[Painter.Vertices().back().Place].Y, 2 * (dial->Layout().Y + Needle->Layout().Y));
+}
+
+TEST_F(PanelPainterTest, AllocatesNothingInTheSteadyState) {
+    const Text numbers[] = {"5320", "5321", "900", "12,345"};
+    const auto frame = [&](int i) {
+        Number->SetText(numbers[i % 4]);
+        Needle->SetRotate(static_cast<float>(i));
+        if (i % 3 == 0) Needle->MarkDirty();
+        List->SetOffset(static_cast<float>(i % 50));
+        Frame();
+    };
+    for (int i = 0; i < 300; ++i) frame(i);
+    const std::size_t before = Allocations();
+    for (int i = 300; i < 900; ++i) frame(i);
+    EXPECT_EQ(Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Torvane::Platform
