@@ -88,6 +88,10 @@ Font& Font::Load(const std::filesystem::path& file, std::string_view family) {
 }
 
 Font* Font::FindInstalled(std::string_view family, std::string_view style) {
+    // The list of fonts is read once and kept until the end.
+    static const struct List {
+        ~List() { FcFini(); }
+    } list;
     FcPattern* wanted = FcPatternCreate();
     const std::string familyText(family), styleText(style);
     FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(familyText.c_str()));

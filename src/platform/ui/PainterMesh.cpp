@@ -97,7 +97,7 @@ void PainterMesh::FillOutline(std::span<const EdgePoint> outline, const Fill& fi
 void PainterMesh::Shade(Point a, Point b, Point c, const Fill& fill, float strength, int depth) {
     // Colours run straight between the corners: where the gradient doesn't, the triangle is divided at its worst edge.
     // Neighbours judge their common edge alike, so that no gaps open.
-    constexpr float MostDeviation = 1.0f / 100;
+    constexpr float MostDeviation = 1.0f / 400;
     constexpr int MostDepth = 14;
     const auto deviation = [&](Point p, Point q) {
         return std::fabs(fill.ShareAt((p + q) * 0.5f) - (fill.ShareAt(p) + fill.ShareAt(q)) / 2);
