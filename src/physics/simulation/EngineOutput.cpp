@@ -90,27 +90,24 @@ double Simulation::appSweptVolumeM3() const {
     return Max(0.05, geometry.PhysicalDisplacementL) / 1000 * (geometry.IsRotary() ? 2 : 1);
 }
 
-double Simulation::heatFactor(double floor) {
-    const double excess = Max(0, _engineTemperatureC - _config.AppBehavior.DerateOnsetC());
-    return Clamp(1 - 0.0065 * excess - 0.035 * _damage->ThermalDebt, floor, 1);
+double Simulation::heatFactor(double floor) const {
+    return HeatFactor(_engineTemperatureC, _config.AppBehavior.DerateOnsetC(), _damage->ThermalDebt, floor);
 }
 
-double Simulation::calibratedPresetTorqueAt(double rpmValue, double throttleArea, double boostKpa) {
+double Simulation::calibratedPresetTorqueAt(double rpmFraction, double throttleArea, double boostKpa) const {
     const ProfileConfig& profile = _config.Profile;
-    const GeometryConfig& geometry = *_config.Geometry;
-    const InductionConfig& induction = _config.Induction;
-    const double f = Clamp((rpmValue - _controls.IdleRpm) / Max(1, operatingRedline() - _controls.IdleRpm), 0, 1);
-    const double curve =
-        profile.CatalogTorqueCurve ? CatalogTorqueRatio(*profile.CatalogTorqueCurve, f) : PresetTorqueCurve(profile.Character, f);
-    const double throttle = std::pow(Clamp((throttleArea - 0.032) / 0.968, 0, 1), TorqueExponent(profile.Character));
-    const double shape = 1 + (0.11 - 0.2 * f) * (geometry.StrokeRatio - 1) + (0.09 * f - 0.035) * (geometry.BoreRatio - 1);
-    const double compression = Clamp(1 + 0.15 * (geometry.CompressionRatio / profile.StockCompressionRatio - 1), 0.92, 1.11);
-    const double pipes = DynoExhaustFactor(_config.Exhaust.Kind, f) * DynoHeaderFactor(_config.Header.Id, f);
-    const double forced = InductionTorqueFactor(induction, f, throttleArea, boostKpa, inductionSwap());
-    const double loss = SuperchargerParasiticTorque(induction, f, throttleArea, factoryInduction());
-    return Max(0, forced * heatFactor(0.76) * pipes * compression * shape * geometry.TorqueScale * curve *
-                          _config.Transmission.MaxTorqueNm * throttle -
-                      loss);
+    return PresetTorqueNm({.Character = profile.Character,
+                           .TorqueCurve = profile.CatalogTorqueCurve ? &*profile.CatalogTorqueCurve : nullptr,
+                           .StockCompressionRatio = profile.StockCompressionRatio,
+                           .Geometry = *_config.Geometry,
+                           .Induction = _config.Induction,
+                           .Swap = inductionSwap(),
+                           .FactoryInduction = factoryInduction(),
+                           .HeaderId = _config.Header.Id,
+                           .ExhaustKind = _config.Exhaust.Kind,
+                           .MaxTorqueNm = _config.Transmission.MaxTorqueNm,
+                           .HeatFactor = heatFactor(0.76)},
+                          rpmFraction, throttleArea, boostKpa);
 }
 
 EngineOutput Simulation::calculateEngineOutput(double throttleArea) {
@@ -169,7 +166,7 @@ EngineOutput Simulation::calculateEngineOutput(double throttleArea) {
     } else {
         // A fault in the air path takes air, not the boost that the curve knows.
         const double airRatio = behavior.PhysicalFaults ? _appFaultAirRatio : 1;
-        const double preset = calibratedPresetTorqueAt(n, area, Max(0, map / airRatio - 101.3));
+        const double preset = calibratedPresetTorqueAt(f, area, Max(0, map / airRatio - 101.3));
         const double plate = Clamp((area - 0.032) / 0.968, 0, 1);
         const double ve = Max(0.01, IsFinite(_physicsState.Ve) ? _physicsState.Ve : profile.BaseVe);
         const double intakeK = intakeKnown ? _engineFlow.IntakeTempK : 0.45 * Max(0, map - 101.3) + 300;

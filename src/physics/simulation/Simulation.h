@@ -215,9 +215,9 @@ private:
     // EngineOutput.cpp
     /// At the present speed and manifold pressure.
     EngineOutput calculateEngineOutput(double throttleArea);
-    double calibratedPresetTorqueAt(double rpmValue, double throttleArea, double boostKpa);
+    double calibratedPresetTorqueAt(double rpmFraction, double throttleArea, double boostKpa) const;
     /// What heat leaves of the torque, at least the floor.
-    double heatFactor(double floor);
+    double heatFactor(double floor) const;
     /// With the speed of piston or rotor at the present engine speed.
     const GeometryView& currentGeometry();
     double operatingRedline() const;

@@ -78,6 +78,24 @@ double DynoExhaustFactor(std::string_view kind, double f) {
     return 1;
 }
 
+double HeatFactor(double engineC, double onsetC, double thermalDebt, double floor) {
+    return Clamp(1 - 0.0065 * Max(0, engineC - onsetC) - 0.035 * thermalDebt, floor, 1);
+}
+
+double PresetTorqueNm(const PresetEngineInput& engine, double f, double throttleArea, double boostKpa) {
+    const GeometryConfig& geometry = engine.Geometry;
+    const double curve = engine.TorqueCurve ? CatalogTorqueRatio(*engine.TorqueCurve, f) : PresetTorqueCurve(engine.Character, f);
+    const double throttle = std::pow(Clamp((throttleArea - 0.032) / 0.968, 0, 1), TorqueExponent(engine.Character));
+    const double shape = 1 + (0.11 - 0.2 * f) * (geometry.StrokeRatio - 1) + (0.09 * f - 0.035) * (geometry.BoreRatio - 1);
+    const double compression = Clamp(1 + 0.15 * (geometry.CompressionRatio / engine.StockCompressionRatio - 1), 0.92, 1.11);
+    const double pipes = DynoExhaustFactor(engine.ExhaustKind, f) * DynoHeaderFactor(engine.HeaderId, f);
+    const double forced = InductionTorqueFactor(engine.Induction, f, throttleArea, boostKpa, engine.Swap);
+    const double loss = SuperchargerParasiticTorque(engine.Induction, f, throttleArea, engine.FactoryInduction);
+    return Max(0, forced * engine.HeatFactor * pipes * compression * shape * geometry.TorqueScale * curve * engine.MaxTorqueNm *
+                          throttle -
+                      loss);
+}
+
 CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const CustomEngineInput stated;
     const double cylinders = Max(1, JsMath::Trunc(FiniteOr(input.Cylinders, stated.Cylinders)));

@@ -3,6 +3,9 @@
 #include <span>
 #include <string_view>
 #include <utility>
+#include <vector>
+
+#include "physics/simulation/Induction.h"
 
 // What the running simulation and the prediction of a tune must compute alike. Speed fractions run from idle (0) to
 // the redline (1).
@@ -22,6 +25,25 @@ double DynoHeaderFactor(std::string_view id, double rpmFraction);
 
 /// Torque factor of an exhaust layout, by its kind.
 double DynoExhaustFactor(std::string_view kind, double rpmFraction);
+
+/// What heat leaves of the torque, at least the floor. Temperatures in °C; the debt is that of the engine's damage.
+double HeatFactor(double engineC, double onsetC, double thermalDebt, double floor);
+
+/// An engine whose torque follows a curve, and what changes it.
+struct PresetEngineInput {
+    std::string_view Character;
+    const std::vector<std::pair<double, double>>* TorqueCurve;  ///< null for that of the character
+    double StockCompressionRatio;
+    const GeometryConfig& Geometry;
+    const InductionConfig& Induction;
+    std::optional<InductionSwap> Swap;
+    bool FactoryInduction;  ///< a supercharger of the factory's kind
+    std::string_view HeaderId;
+    std::string_view ExhaustKind;
+    double MaxTorqueNm;  ///< N·m
+    double HeatFactor;
+};
+double PresetTorqueNm(const PresetEngineInput& engine, double rpmFraction, double throttleArea, double boostKpa);
 
 /// An engine described by its measures, in a running state. What is not finite counts as the value given here.
 struct CustomEngineInput {
