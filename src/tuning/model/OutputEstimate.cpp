@@ -167,18 +167,18 @@ OutputEstimate::EngineTorque OutputEstimate::OpenTorque(double rpm, double fract
 
 OutputEstimate::EngineTorque OutputEstimate::PresetTorque(double rpm, double f, double throttle, double mapKpa) const {
     const double boost = Max(0, mapKpa - 101.3), gate = Clamp((throttle - 0.032) / 0.968, 0, 1);
-    const double curve = _torqueCurve.empty() ? PresetTorqueCurve(_character, f) : CatalogTorqueRatio(_torqueCurve, f);
-    const double stockCompression = Js::Num(_profile["stockGeometry"], "compressionRatio");
-    const double compression = Clamp(1 + 0.15 * (_geometry.CompressionRatio / stockCompression - 1), 0.92, 1.11);
-    const double shape = 1 + (0.11 - 0.2 * f) * (_geometry.StrokeRatio - 1) + (0.09 * f - 0.035) * (_geometry.BoreRatio - 1);
-    const double pipes = DynoExhaustFactor(_exhaust, f) * DynoHeaderFactor(_header, f);
-    const double forced = InductionTorqueFactor(_induction, f, throttle, boost, _swap);
-    const bool factoryKind = _realism && _induction.Mode == _induction.SourceMode;
-    const double loss = SuperchargerParasiticTorque(_induction, f, throttle, factoryKind);
-    const double torque = Max(0, forced * HeatFactor(0.76) * pipes * compression * shape * curve * _maxTorqueNm *
-                                         std::pow(gate, TorqueExponent(_character)) * _geometry.TorqueScale -
-                                     loss);
-
+    const double torque = PresetTorqueNm({.Character = _character,
+                                          .TorqueCurve = _torqueCurve.empty() ? nullptr : &_torqueCurve,
+                                          .StockCompressionRatio = Js::Num(_profile["stockGeometry"], "compressionRatio"),
+                                          .Geometry = _geometry,
+                                          .Induction = _induction,
+                                          .Swap = _swap,
+                                          .FactoryInduction = _realism && _induction.Mode == _induction.SourceMode,
+                                          .HeaderId = _header,
+                                          .ExhaustKind = _exhaust,
+                                          .MaxTorqueNm = _maxTorqueNm,
+                                          .HeatFactor = HeatFactor(0.76)},
+                                         f, throttle, boost);
     const double density = mapKpa * 1000 / (Max(1, boost * 0.45 + 300) * 287.05);
     const double fill = Max(0.01, Js::Num(_profile, "baseVe"));
     return {
@@ -190,8 +190,7 @@ OutputEstimate::EngineTorque OutputEstimate::PresetTorque(double rpm, double f, 
 }
 
 double OutputEstimate::HeatFactor(double floor) const {
-    const double excess = Max(0, _state.EngineTemperatureC - _behavior.DerateOnsetC());
-    return Clamp(1 - 0.0065 * excess - 0.035 * _damage.ThermalDebt, floor, 1);
+    return Physics::HeatFactor(_state.EngineTemperatureC, _behavior.DerateOnsetC(), _damage.ThermalDebt, floor);
 }
 
 double OutputEstimate::FaultTorqueFactor(double fraction) const {
