@@ -48,7 +48,11 @@ void main() {
 #ifdef PICTURE
     shown *= texture(_Picture, uv);
 #else
-    if (uv.x > 0.0) shown.a *= textureLod(_Picture, uv, 0.0).r;
+    if (uv.x > 0.0) {
+        // Light text on a dark ground looks thinner than it is.
+        float covered = textureLod(_Picture, uv, 0.0).r;
+        shown.a *= covered + covered * (1.0 - covered) * 0.45 * shown.g;
+    }
 #endif
     shown.a *= inside(clip, vec4(0.0)) * inside(round_clip, radius);
     result = vec4(shown.rgb * shown.a, shown.a);

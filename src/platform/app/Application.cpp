@@ -158,6 +158,7 @@ bool Application::HandleWindow() {
     const Screen& screen = Screen::Current();
     if (screen.Width != _panel->PixelWidth() || screen.Height != _panel->PixelHeight())
         _panel->SetSize(screen.Width, screen.Height, _panel->PixelsPerPoint());
+    _exposed |= news.Exposed;
     if (IsResting() && news.Exposed) Draw(0);
     return !IsResting();
 }
@@ -201,14 +202,20 @@ void Application::Draw(float seconds) {
         _window->SetTextInput(typing, {caret.X * scale, caret.Y * scale, caret.Width * scale, caret.Height * scale});
         _window->ApplyOrientation();
         _graphics->RenderCameras();
-        _window->BeginPicture();
-        _renderer->Render();
-        if (ShowsDebugPanels) DrawDebugPanels(seconds);
+        // What looks as before stays on the screen.
+        const bool changed = _renderer->Update();
+        if (changed || _exposed || ShowsDebugPanels) {
+            _window->BeginPicture();
+            _renderer->Render();
+            if (ShowsDebugPanels) DrawDebugPanels(seconds);
+            _window->Show();
+            _exposed = ShowsDebugPanels;
+        }
     } catch (const std::exception& fault) {
         // It may come again with every frame.
         if (_lastFault != fault.what()) Log::Error("Application: drawing failed: " + (_lastFault = fault.what()));
     }
-    _window->Show(TargetFrameRate);
+    _window->AwaitFrame(TargetFrameRate);
 }
 
 void Application::DrawDebugPanels(float seconds) {
@@ -262,7 +269,10 @@ void Application::Finish() {
     while (!_components.empty()) _components.pop_back();
 }
 
-void Application::Resize(int width, int height) { _window->Resize(width, height); }
+void Application::Resize(int width, int height) {
+    _window->Resize(width, height);
+    _exposed = true;
+}
 
 std::vector<std::uint8_t> Application::Picture() const { return _window->Picture(); }
 

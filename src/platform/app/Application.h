@@ -127,6 +127,8 @@ private:
     /// Assumed at first: a screen without a window manager never tells.
     bool _focused = true;
     bool _paused = false;
+    /// The screen no longer has the last picture.
+    bool _exposed = true;
 };
 
 }  // namespace Torvane::Platform

@@ -203,9 +203,12 @@ void Window::BeginPicture() {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
-void Window::Show(int targetFrameRate) {
+void Window::Show() {
+    if (!_driven) SDL_GL_SwapWindow(_window);
+}
+
+void Window::AwaitFrame(int targetFrameRate) {
     if (_driven) return;
-    SDL_GL_SwapWindow(_window);
     SDL_DisplayMode mode{};
     const int shown = SDL_GetCurrentDisplayMode(0, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
     // Waiting for the screen alone would do, but a hidden window or one without a screen doesn't wait.

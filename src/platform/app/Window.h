@@ -41,8 +41,9 @@ public:
 
     /// What is drawn from now on belongs to the next picture.
     void BeginPicture();
-    /// Shows the picture, at most at this rate; 0 is the screen's own.
-    void Show(int targetFrameRate);
+    void Show();
+    /// Waits until the next frame is due at this rate; 0 is the screen's own.
+    void AwaitFrame(int targetFrameRate);
 
     // Without a window
     void Resize(int width, int height);

@@ -71,51 +71,64 @@ UiRenderer::~UiRenderer() {
     glDeleteTextures(2, textures);
 }
 
-void UiRenderer::Upload() {
+bool UiRenderer::Update() {
+    _painter.Update();
+    SendTriangles();
+    SendGlyphs();
+    SendPlaces();
+    const bool resized = _width != _painter.PixelWidth() || _height != _painter.PixelHeight();
+    _width = _painter.PixelWidth();
+    _height = _painter.PixelHeight();
+    return resized || _painter.HasNewOrder() || !_painter.ChangedIndices().empty() || _painter.ChangedPlaces().Count > 0;
+}
+
+void UiRenderer::SendTriangles() {
+    if (!_painter.HasNewOrder() && _painter.ChangedIndices().empty()) return;
+    glBindVertexArray(_array);
     glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffer);
     Send(GL_ARRAY_BUFFER, _painter.Vertices(), _vertexRoom, _painter.HasNewOrder(), _painter.ChangedVertices());
     Send(GL_ELEMENT_ARRAY_BUFFER, _painter.Indices(), _indexRoom, _painter.HasNewOrder(), _painter.ChangedIndices());
+    glBindVertexArray(0);
+}
 
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+void UiRenderer::SendGlyphs() {
     GlyphAtlas& atlas = _painter.Atlas();
     const GlyphAtlas::Rows rows = atlas.TakeChangedRows();
+    if (rows.First == rows.End) return;
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, _atlas);
     if (atlas.Height() != _atlasHeight) {
         _atlasHeight = atlas.Height();
         glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, GlyphAtlas::Width, _atlasHeight, 0, GL_RED, GL_UNSIGNED_BYTE,
                      atlas.Texels().data());
-    } else if (rows.First < rows.End) {
+    } else {
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.First, GlyphAtlas::Width, rows.End - rows.First, GL_RED, GL_UNSIGNED_BYTE,
                         atlas.Texels().data() + static_cast<std::size_t>(rows.First) * GlyphAtlas::Width);
     }
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+}
 
+void UiRenderer::SendPlaces() {
+    constexpr std::size_t InRow = PanelPainter::PlacesInRow;
     const std::span<const PaintPlace> places = _painter.Places();
-    const int placeRows = static_cast<int>(places.size() / PanelPainter::PlacesInRow);
-    const PanelPainter::Range changed = _painter.ChangedPlaces();
-    int first = static_cast<int>(changed.First / PanelPainter::PlacesInRow);
-    int end = static_cast<int>((changed.First + changed.Count + PanelPainter::PlacesInRow - 1) / PanelPainter::PlacesInRow);
+    const PanelPainter::Range changed = _painter.HasNewOrder() ? PanelPainter::Range{0, places.size()} : _painter.ChangedPlaces();
+    if (changed.Count == 0) return;
+    glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, _places);
-    if (placeRows > _placeRows) {
-        _placeRows = placeRows + placeRows / 4;
+    const int rows = static_cast<int>(places.size() / InRow);
+    if (rows > _placeRows) {
+        _placeRows = rows + rows / 4;
         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, PlacesWidth, _placeRows, 0, GL_RGBA, GL_FLOAT, nullptr);
     }
-    if (_painter.HasNewOrder()) {
-        first = 0;
-        end = placeRows;
-    } else if (changed.Count == 0) {
-        return;
-    }
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, PlacesWidth, end - first, GL_RGBA, GL_FLOAT,
-                    places.data() + static_cast<std::size_t>(first) * PanelPainter::PlacesInRow);
+    const std::size_t first = changed.First / InRow, end = (changed.First + changed.Count + InRow - 1) / InRow;
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, static_cast<int>(first), PlacesWidth, static_cast<int>(end - first), GL_RGBA, GL_FLOAT,
+                    places.data() + first * InRow);
 }
 
 void UiRenderer::Render() {
-    _painter.Update();
     glBindVertexArray(_array);
-    Upload();
-
-    glViewport(0, 0, _painter.PixelWidth(), _painter.PixelHeight());
+    glViewport(0, 0, _width, _height);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glDisable(GL_SCISSOR_TEST);
@@ -127,8 +140,7 @@ void UiRenderer::Render() {
         if (used != &shader) {
             used = &shader;
             shader.Use(Graphics::Current()->Globals);
-            glUniform2f(shader.Location("_TargetSize"), static_cast<float>(_painter.PixelWidth()),
-                        static_cast<float>(_painter.PixelHeight()));
+            glUniform2f(shader.Location("_TargetSize"), static_cast<float>(_width), static_cast<float>(_height));
             glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(shader.TextureUnit("_Places")));
             glBindTexture(GL_TEXTURE_2D, _places);
         }

@@ -17,19 +17,24 @@ public:
     UiRenderer(const UiRenderer&) = delete;
     UiRenderer& operator=(const UiRenderer&) = delete;
 
-    /// Draws over what the current framebuffer shows, in the panel's size. Call it after the panel's update.
+    /// Follows the panel, after the panel's own update. False when it looks as it did at the last call.
+    bool Update();
+    /// Draws over what the current framebuffer shows, in the panel's size.
     void Render();
 
     int DrawCalls() const { return static_cast<int>(_painter.Batches().size()); }
 
 private:
-    void Upload();
+    void SendTriangles();
+    void SendGlyphs();
+    void SendPlaces();
 
     PanelPainter _painter;
     std::shared_ptr<Shader> _shader, _pictureShader;
     std::uint32_t _array = 0, _vertexBuffer = 0, _indexBuffer = 0, _atlas = 0, _places = 0;
     std::size_t _vertexRoom = 0, _indexRoom = 0;
     int _atlasHeight = 0, _placeRows = 0;
+    int _width = 0, _height = 0;
 };
 
 }  // namespace Torvane::Platform
