@@ -133,6 +133,22 @@ void Application::StartComponents() {
     }
 }
 
+template <class Callback>
+void Application::TellAll(std::string_view moment, Callback callback) {
+    // A component may add others meanwhile.
+    for (std::size_t i = 0; i < _components.size(); ++i) {
+        Component& component = *_components[i];
+        if (component._created) component.Call(moment, [&] { callback(component); });
+    }
+}
+
+template <class Callback>
+void Application::TellEnabled(std::string_view moment, Callback callback) {
+    TellAll(moment, [&](Component& component) {
+        if (component._enabled) callback(component);
+    });
+}
+
 void Application::Run() {
     using Clock = std::chrono::steady_clock;
     Start();
@@ -169,14 +185,8 @@ void Application::Frame(float seconds) {
     Input::Current().BeginFrame(*_panel);
     CallDelayed();
     StartComponents();
-    for (std::size_t i = 0; i < _components.size(); ++i) {
-        Component& component = *_components[i];
-        if (component._enabled) component.Call("Update", [&] { component.Update(seconds); });
-    }
-    for (std::size_t i = 0; i < _components.size(); ++i) {
-        Component& component = *_components[i];
-        if (component._enabled) component.Call("AfterUpdates", [&] { component.AfterUpdates(seconds); });
-    }
+    TellEnabled("Update", [&](Component& component) { component.Update(seconds); });
+    TellEnabled("AfterUpdates", [&](Component& component) { component.AfterUpdates(seconds); });
     if (_driven) _audio->Advance(seconds);
     Draw(seconds);
 }
@@ -221,10 +231,7 @@ void Application::Draw(float seconds) {
 void Application::DrawDebugPanels(float seconds) {
     if (!_debugPanels) _debugPanels = std::make_unique<DebugPanels>();
     _debugPanels->Begin(seconds);
-    for (std::size_t i = 0; i < _components.size(); ++i) {
-        Component& component = *_components[i];
-        if (component._enabled) component.Call("DrawDebugPanel", [&] { component.DrawDebugPanel(); });
-    }
+    TellEnabled("DrawDebugPanel", [&](Component& component) { component.DrawDebugPanel(); });
     _debugPanels->End();
 }
 
@@ -232,20 +239,14 @@ void Application::SetFocused(bool focused) {
     if (_focused == focused) return;
     _focused = focused;
     if (!focused) Input::Current().ReleaseAll();
-    for (std::size_t i = 0; i < _components.size(); ++i) {
-        Component& component = *_components[i];
-        component.Call("Focused", [&] { component.Focused(focused); });
-    }
+    TellAll("Focused", [&](Component& component) { component.Focused(focused); });
     Settings::Save();
 }
 
 void Application::SetPaused(bool paused) {
     if (_paused == paused) return;
     _paused = paused;
-    for (std::size_t i = 0; i < _components.size(); ++i) {
-        Component& component = *_components[i];
-        component.Call("Paused", [&] { component.Paused(paused); });
-    }
+    TellAll("Paused", [&](Component& component) { component.Paused(paused); });
     Settings::Save();
 }
 

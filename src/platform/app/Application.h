@@ -105,6 +105,10 @@ private:
     void Add(std::unique_ptr<Component> component);
     void Create(Component& component);
     void StartComponents();
+    template <class Callback>
+    void TellAll(std::string_view moment, Callback callback);
+    template <class Callback>
+    void TellEnabled(std::string_view moment, Callback callback);
     /// False when there is no frame to be made.
     bool HandleWindow();
     void CallDelayed();

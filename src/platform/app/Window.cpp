@@ -32,6 +32,8 @@ void InitVideo(bool driven) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    // The back button is a key.
+    SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
     const bool found = !driven && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
     const std::string reason = SDL_GetError();
     if (!found) {

@@ -78,20 +78,23 @@ TEST(AudioOutputTest, APauseFadesToSilenceAndBack) {
     EXPECT_LT(largestStep, 0.01f) << "no click";
 }
 
-TEST(AudioOutputTest, WithoutADeviceBlocksAreAskedForAllTheSame) {
-    setenv("SDL_AUDIODRIVER", "none", 1);
-    AudioOutput output(false);
-    EXPECT_EQ(output.SampleRate(), 48000);
-    EXPECT_EQ(output.BlockLength(), 1024);
-    std::latch blocks(3);
-    std::atomic<int> count = 0;
-    std::thread::id thread;
-    output.Start([&](std::span<float> block, int) {
-        Fill(block, 0);
-        thread = std::this_thread::get_id();
-        if (++count <= 3) blocks.count_down();
-    });
-    blocks.wait();
-    output.Stop();
-    EXPECT_NE(thread, std::this_thread::get_id());
+TEST(AudioOutputTest, BlocksAreAskedForWithADeviceAndWithout) {
+    for (const char* driver : {"none", "dummy"}) {
+        SCOPED_TRACE(driver);
+        setenv("SDL_AUDIODRIVER", driver, 1);
+        AudioOutput output(false);
+        EXPECT_EQ(output.SampleRate(), 48000);
+        std::latch blocks(3);
+        std::atomic<int> count = 0;
+        std::thread::id thread;
+        output.Start([&](std::span<float> block, int channels) {
+            Fill(block, 0);
+            thread = std::this_thread::get_id();
+            EXPECT_EQ(static_cast<int>(block.size()), output.BlockLength() * channels);
+            if (++count <= 3) blocks.count_down();
+        });
+        blocks.wait();
+        output.Stop();
+        EXPECT_NE(thread, std::this_thread::get_id());
+    }
 }
