@@ -8,8 +8,8 @@
 
 namespace Torvane::Physics {
 
-/// One cylinder; most values are those of its last firing.
-struct CylinderState {
+/// What one cylinder does; most values are those of its last firing.
+struct CylinderReadings {
     double Cyl = 0;  ///< from 1
     std::optional<Text> Bank;
     double BankIndex = 0;   ///< from 0
@@ -34,6 +34,9 @@ struct CylinderState {
     double TorqueNm = 0;     ///< N·m
     double CycleCount = 0;
     bool FuelCut = false;
+};
+
+struct CylinderState : CylinderReadings {
     std::shared_ptr<CylinderDamage> Damage;  ///< shared with the engine's damage record
 
     JsonValue ToJson() const;

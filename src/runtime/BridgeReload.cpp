@@ -1,0 +1,170 @@
+#include "physics/values/Js.h"
+#include "runtime/SimulationBridge.h"
+
+namespace Torvane::Runtime {
+
+namespace Js = Physics::Js;
+
+/// Waits for a condition; the result of the await is what went wrong.
+class SimulationBridge::Until : public Waiting {
+public:
+    Until(const SimulationBridge& bridge, std::function<bool()> condition, Text label, double timeoutMs)
+        : _bridge(bridge), _condition(std::move(condition)), _label(std::move(label)), _deadline(bridge.ActiveMs() + timeoutMs) {}
+
+    bool Poll() override {
+        if (_bridge._disposed)
+            _error = "页面已关闭";
+        else if (_condition())
+            return true;
+        else if (_bridge._failed)
+            _error = "仿真线程中断";
+        else if (_bridge.ActiveMs() > _deadline)
+            _error = _label.Str() + "超时";
+        return _error.has_value();
+    }
+
+    bool await_ready() { return Poll(); }
+    void await_suspend(std::coroutine_handle<Routine::promise_type> routine) { routine.promise().Awaited = this; }
+    std::optional<Text> await_resume() { return _error; }
+
+private:
+    const SimulationBridge& _bridge;
+    std::function<bool()> _condition;
+    Text _label;
+    double _deadline;
+    std::optional<Text> _error;
+};
+
+std::shared_ptr<ReloadOperation> SimulationBridge::ReloadRuntimeTune(const JsonValue& snapshot, bool restart,
+                                                                     Tuning::TuningModel::SnapshotSource source) {
+    auto operation = std::make_shared<ReloadOperation>();
+    if (_runtimeReloading || _reload) {
+        operation->Error = "正在载入，请稍候";
+        operation->IsDone = true;
+        return operation;
+    }
+    _reload = Reload(snapshot, restart, source, operation);
+    return operation;
+}
+
+void SimulationBridge::Reinitialize(const JsonValue& retained) {
+    _minimumAppliedSeq = _lastOutputSeq = 0;
+    _queuedEvents.clear();
+    _initialized = _failed = false;
+    _failureMessage.reset();
+    SendInit(retained);
+}
+
+std::optional<Text> SimulationBridge::TryApply(const JsonValue& tune, Tuning::TuningModel::SnapshotSource source,
+                                               const Text& refused) {
+    std::optional<Text> error;
+    _configurationBatch = true;
+    try {
+        if (!Model.ApplyTuneSnapshot(tune, source)) error = refused;
+    } catch (const std::exception& fault) {
+        error = Text(std::string_view(fault.what()));
+    }
+    _configurationBatch = false;
+    return error;
+}
+
+JsonValue SimulationBridge::Retained(const JsonValue& state, bool includeSystems) const {
+    JsonValue retained = Js::Obj().Set("engineSession", _engineSession);
+    for (const char* key : {"damageByEngine", "transmissionDamageByEngine"}) {
+        const JsonValue damage = state.Get(key);
+        retained.Set(Text(key), damage ? damage.DeepClone() : Js::Obj());
+    }
+    if (includeSystems)
+        for (const char* key : {"systems", "engineTemperatureC", "combustionHeat"})
+            if (const JsonValue value = state.Get(key)) retained.Set(Text(key), value.DeepClone());
+    return retained;
+}
+
+Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::TuningModel::SnapshotSource source,
+                                 std::shared_ptr<ReloadOperation> operation) {
+    using Source = Tuning::TuningModel::SnapshotSource;
+    constexpr double PatienceMs = 12000, RestartPatienceMs = 15000;
+    const JsonValue previous = Model.CaptureTune("");
+    const Text previousEngine = Model.State.EngineType;
+    const auto ready = [this] { return _initialized; };
+    std::optional<Text> error;
+    _runtimeReloading = true;
+
+    Model.State.Pressed = Model.State.BrakeHeld = false;
+    if (Tuning::RangeControl* throttle = Model.State.Ranges.Find("throttle")) throttle->SetValue(0.0);
+    FlushControls(false, false);
+
+    JsonValue captured;
+    // A simulation that failed answers nothing: its engine counts as off, and what it last began with is kept.
+    const bool dead = _failed;
+    if (dead) {
+        SetEngineState("off");
+        captured = _lastRetained;
+    } else {
+        if (_engineState != "off") {
+            const auto stopAtOnce = [this] {
+                StopEngine();
+                SendCloseComplete(_engineSession, false);
+            };
+            stopAtOnce();
+            bool again = false;
+            error = co_await Until(
+                *this,
+                [&] {
+                    if (!again && _engineState == "on") {
+                        again = true;
+                        stopAtOnce();
+                    }
+                    return _engineState == "off" && _frame && _frame->EngineStateName == "off";
+                },
+                "停止引擎", PatienceMs);
+        }
+        if (!error) {
+            const std::int64_t seq = Host.RequestStateCapture();
+            error = co_await Until(
+                *this, [&] { return static_cast<bool>(captured = Host.TakeCapturedState(seq)); }, "读取状态", PatienceMs);
+        }
+    }
+
+    const JsonValue forRollback = Retained(captured, true);
+    if (!error) {
+        const std::optional<Text> nextEngine = Js::Str(snapshot.Get("engineType"));
+        const JsonValue retained = Retained(captured, nextEngine == previousEngine);
+        error = TryApply(snapshot, source, "配置校验失败");
+        if (!error) {
+            Reinitialize(retained);
+            error = co_await Until(*this, ready, "载入仿真", PatienceMs);
+        }
+    }
+
+    if (!error) {
+        _runtimeReloading = false;
+        if (restart) {
+            operation->RiskPending = BeginStartHold(false) == StartRequestResult::NeedsRiskAcknowledgement;
+            if (_engineState == "cranking" || _engineState == "catching") {
+                error = co_await Until(
+                    *this, [this] { return _engineState == "on" || _engineState == "off"; }, "重新启动", RestartPatienceMs);
+                if (!error && _engineState == "on") ReleaseStartHold();
+            }
+            operation->Restarted = !error && _engineState == "on";
+        }
+    }
+
+    if (error && !_disposed) {
+        _runtimeReloading = true;
+        if (_engineState == "off") {
+            std::optional<Text> rollback = TryApply(previous, Source::SameRun, "旧配置未通过恢复校验");
+            if (!rollback) {
+                forRollback.Set("engineSession", _engineSession);
+                Reinitialize(forRollback);
+                rollback = co_await Until(*this, ready, "载入仿真", PatienceMs);
+            }
+            if (rollback) error = error->Str() + "；恢复原配置失败：" + rollback->Str();
+        }
+    }
+    _runtimeReloading = false;
+    operation->Error = error;
+    operation->IsDone = true;
+}
+
+}  // namespace Torvane::Runtime

@@ -1,0 +1,212 @@
+#include "runtime/SimFrame.h"
+
+#include <cmath>
+
+#include "physics/values/JsMath.h"
+
+namespace Torvane::Runtime {
+
+using Physics::JsMath::Clamp;
+using Physics::JsMath::NaN;
+
+namespace {
+
+DragRaceStage StageOf(std::string_view name) {
+    if (name == "idle") return DragRaceStage::Idle;
+    if (name == "countdown") return DragRaceStage::Countdown;
+    if (name == "run") return DragRaceStage::Run;
+    if (name == "finished") return DragRaceStage::Finished;
+    return DragRaceStage::Other;
+}
+
+// Takes over a record that the simulation may not have.
+template <class Frame, class State>
+void CopyOptional(Frame& frame, const State* state, bool Frame::*present) {
+    if (state)
+        static_cast<State&>(frame) = *state;
+    else if (frame.*present)
+        static_cast<State&>(frame) = State{};
+    frame.*present = state != nullptr;
+}
+
+void CopyDamage(const Physics::DamageState* state, DamageFrame& frame) {
+    if (!state) {
+        if (frame.Present) frame = {};
+        return;
+    }
+    frame.Present = true;
+    frame.Health = state->Health;
+    frame.Wear = state->Wear;
+    frame.ThermalDebt = state->ThermalDebt;
+    frame.KnockDebt = state->KnockDebt;
+    frame.OverRevDebt = state->OverRevDebt;
+    frame.Knock = state->Knock;
+    frame.Fault = state->Fault;
+    frame.Failed = state->Failed;
+    frame.OutputFactor = state->OutputFactor;
+    frame.SelectedCylinder = state->SelectedCylinder;
+    frame.HighLoadSeconds = state->HighLoadSeconds;
+    CopyOptional(frame.Piston, &state->Piston, &ComponentWearFrame::Present);
+    CopyOptional(frame.Seal, &state->Seal, &ComponentWearFrame::Present);
+    CopyOptional(frame.Bearing, &state->Bearing, &ComponentWearFrame::Present);
+    frame.HighLoadEventPending = state->HasPendingHighLoadEvent();
+    if (frame.HighLoadEventPending) {
+        frame.LastEvent.reset();
+        frame.HighLoadEventSeconds = state->PendingHighLoadSeconds();
+        frame.HighLoadEventTarget = state->PendingHighLoadTargetText();
+    } else {
+        frame.LastEvent = state->LastEvent();
+        frame.HighLoadEventSeconds = 0;
+        frame.HighLoadEventTarget = {};
+    }
+}
+
+void CopyTrack(const std::optional<Physics::AppTrackState>& track, TrackFrame& frame) {
+    frame = {};
+    if (!track) return;
+    const Physics::AppTrackState& t = *track;
+    frame = {.Present = true,
+             .S = t.S,
+             .LengthM = t.LengthM,
+             .Lap = t.Lap,
+             .Timing = t.Timing,
+             .LapMs = t.LapMs,
+             .LastLapMs = t.LastLapMs,
+             .BestLapMs = t.BestLapMs,
+             .Offset = t.Offset,
+             .Off = t.Off,
+             .X = t.PosX,
+             .Y = t.PosY,
+             .Heading = t.Psi,
+             .Steer = t.SteerAngle,
+             .LatAccel = t.LatAccel,
+             .Reverse = t.Reverse,
+             .Wall = t.Wall,
+             .WrongWay = t.WrongWay,
+             .Surface = t.Surface,
+             .LapOffs = t.LapOffs,
+             .LastLapOffs = t.LastLapOffs,
+             .GripUse = t.GripUse,
+             .Curve = t.Curve,
+             .LimitKph = t.LimitKph,
+             .GripMs2 = t.GripMs2,
+             .Drift = t.Drift && !t.DriftLeaving,
+             .Handbrake = t.Handbrake,
+             .Slip = t.Slides() ? t.Slide.Slip : 0,
+             .RearSlide = t.Slides() ? t.Slide.RearSlide : 0,
+             .SpinRear = t.Slides() ? t.Slide.SpinRear : 0,
+             .WheelMs = t.Slide.DriftWheelMs,
+             .Drifting = t.Drifting,
+             .DriftRun = t.DriftRun,
+             .DriftTotal = t.DriftTotal,
+             .DriftBest = t.DriftBest,
+             .Endless = t.Endless,
+             .OdoM = t.OdoM,
+             .TopKph = t.TopKph};
+}
+
+void CopyCylinders(const std::vector<Physics::CylinderState>& cylinders, std::vector<CylinderFrame>& frames) {
+    frames.resize(cylinders.size());
+    for (std::size_t i = 0; i < cylinders.size(); ++i) {
+        static_cast<Physics::CylinderReadings&>(frames[i]) = cylinders[i];
+        // The damage record belongs to the simulation's thread: only its values travel.
+        frames[i].HasDamage = cylinders[i].Damage != nullptr;
+        frames[i].Damage = frames[i].HasDamage ? *cylinders[i].Damage : Physics::CylinderDamage{};
+    }
+}
+
+}  // namespace
+
+SimFrame::SimFrame() {
+    Cylinders.reserve(32);
+    Systems.Alerts.reserve(16);
+}
+
+Text DamageFrame::FormatLastEvent() const {
+    return HighLoadEventPending ? Physics::DamageState::FormatHighLoadEvent(HighLoadEventSeconds, HighLoadEventTarget)
+                                : LastEvent.value_or("");
+}
+
+void CopyToFrame(const Physics::Simulation& s, SimFrame& frame) {
+    frame.HasState = true;
+    frame.EngineType = s.FrameEngineType();
+    frame.EngineStateName = s.EngineState();
+    frame.EngineState = Physics::SimEvent::ParseEngineState(frame.EngineStateName);
+    frame.EngineSession = s.FrameEngineSession();
+    frame.Pressed = s.FramePressed();
+    frame.BrakeHeld = s.FrameBrakeHeld();
+    frame.SlowMotion = s.FrameSlowMotion();
+    frame.StartHoldActive = s.FrameStartHoldActive();
+    frame.Brakes = {s.FrameBrakes(), s.FrameBrakeTempC(), s.FrameBrakeFade()};
+
+    frame.Rpm = s.Rpm();
+    frame.TargetRpm = s.FrameTargetRpm();
+    frame.LastThrottle = s.FrameLastThrottle();
+    frame.LiftDrop = s.FrameLiftDrop();
+    frame.IdleNoiseSeed = s.FrameIdleNoiseSeed();
+    frame.RevLimiter = s.FrameRevLimiter();
+    frame.RevMatchBlip = s.FrameRevMatchBlip();
+    frame.ShiftTorqueCut = s.FrameShiftTorqueCut();
+    frame.ShiftJolt = s.FrameShiftJolt();
+    frame.LastSelectedGear = s.FrameLastSelectedGear();
+    frame.CrankDegrees = s.FrameCrankDegrees();
+    frame.DisplayCrankDegrees = s.FrameDisplayCrankDegrees();
+    frame.RotaryVisualDegrees = s.FrameRotaryVisualDegrees();
+    frame.LastFiringIndex = s.FrameLastFiringIndex();
+    frame.FiringFlash = s.FrameFiringFlash();
+    frame.CrankStartedAt = s.FrameCrankStartedAt();
+    frame.CatchStartedAt = s.FrameCatchStartedAt();
+    frame.VisualTime = s.FrameVisualTime();
+    frame.SlowMotionScale = s.FrameSlowMotionScale();
+    frame.EngineTemperatureC = s.FrameEngineTemperatureC();
+    frame.CombustionHeat = s.FrameCombustionHeat();
+    frame.CombustionTorqueDrive = s.FrameCombustionTorqueDrive();
+    frame.CombustionTorqueMean = s.FrameCombustionTorqueMean();
+
+    const auto& shift = s.FrameShiftState();
+    CopyOptional(frame.ShiftState, shift ? &*shift : nullptr, &ShiftFrame::Active);
+    frame.ShiftState.DirectionKind =
+        frame.ShiftState.Active ? Physics::SimEvent::ParseDirection(frame.ShiftState.Direction) : Physics::ShiftDirection::None;
+    const auto& coast = s.FrameStopCoast();
+    CopyOptional(frame.StopCoast, coast ? &*coast : nullptr, &StopCoastFrame::Active);
+    frame.ThrottleState = s.FrameThrottleState();
+    frame.EngineFlow = s.FrameEngineFlow();
+    frame.PhysicsState = s.FramePhysicsState();
+    frame.Drivetrain = s.FrameDrivetrain();
+    frame.AfterfireState = s.FrameAfterfireState();
+    frame.StartupAfterfire = s.FrameStartupAfterfire();
+    frame.FixedPhysics = s.FrameFixedPhysics();
+    frame.ChallengeState = s.FrameChallengeState();
+    frame.LaunchControl = s.FrameLaunchControl();
+    static_cast<Physics::DragRaceState&>(frame.DragRace) = s.FrameDragRace();
+    frame.DragRace.StageKind = StageOf(frame.DragRace.Stage);
+    CopyTrack(s.FrameAppTrack(), frame.Track);
+    const Physics::AutomaticTransmissionState& automatic = s.FrameAutomaticTransmission();
+    frame.AutomaticTransmission = {automatic.Mode,      automatic.UpshiftRpm, automatic.DownshiftRpm, automatic.ShiftDurationMs,
+                                   automatic.LaunchRpm, automatic.LastShiftAt};
+    const Physics::JsonValue fault = s.FrameFaultChallenge().Get("fault");
+    frame.FaultChallenge = {s.FrameFaultChallenge().Get("active").Truthy(),
+                            fault.IsString() ? std::optional(fault.String()) : std::nullopt};
+    frame.Controls = s.FrameControls();
+    frame.Systems = s.FrameSystems();
+    CopyDamage(s.FrameCurrentDamage(), frame.Damage);
+    CopyOptional(frame.TransmissionDamage, s.FrameCurrentTransmissionDamage(), &TransmissionDamageFrame::Present);
+    CopyCylinders(s.FrameCylinderStates(), frame.Cylinders);
+}
+
+double ExhaustGas::DryO2Percent(double lambda) {
+    constexpr double O2PerCarbon = 1.4625;
+    if (!(lambda > 0) || std::isinf(lambda)) return NaN;
+    if (lambda < 1) {
+        const double t = Clamp((lambda - 0.8) / 0.2, 0, 1);
+        return 0.1 + 0.4 * t * t;
+    }
+    const double spare = (lambda - 1) * O2PerCarbon;
+    return Physics::JsMath::Max(0.5, 100 * spare / (lambda * 3.76 * O2PerCarbon + spare + 1));
+}
+
+double ExhaustGas::DisplayO2Percent(const Physics::EngineFlowState& flow) {
+    return flow.FuelKgS > 0 && !flow.FuelCut ? DryO2Percent(flow.Lambda) : AirO2Percent;
+}
+
+}  // namespace Torvane::Runtime

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "runtime/HostMessages.h"
+#include "runtime/SimClock.h"
+#include "runtime/SimFrame.h"
+
+namespace Torvane::Runtime {
+
+struct SimulationHostOptions {
+    bool UseThread = true;
+    /// The least time between two publications that only stepping causes; 0 publishes every turn.
+    double PublishIntervalMs = 0;
+    int MaxSleepMs = 4;
+    /// Of events and of publications that nobody has taken; the oldest go first.
+    std::size_t MaxPendingEvents = 8192;
+    std::string ThreadName = "Torvane.Simulation";
+};
+
+/// Runs one simulation on its own thread against the clock, 240 steps a second. Everybody else posts messages and takes
+/// finished frames. A failure of the simulation is published; from then on only a new Init is heard.
+class SimulationHost {
+public:
+    static constexpr double StepSeconds = 1.0 / 240, StepMs = 1000.0 / 240;
+    /// More than this in one turn is dropped, not made up for.
+    static constexpr double MaxCatchupMs = 50;
+
+    explicit SimulationHost(std::shared_ptr<const ISimClock> clock = std::make_shared<StopwatchClock>(),
+                            SimulationHostOptions options = {});
+    ~SimulationHost();
+    SimulationHost(const SimulationHost&) = delete;
+    SimulationHost& operator=(const SimulationHost&) = delete;
+
+    const ISimClock& Clock() const;
+
+    /// Throws after Dispose.
+    void Start();
+    /// Ends the thread, waiting for it at most two seconds.
+    void Dispose();
+
+    // Posting, from any thread. Each returns the message's number, or 0 after Dispose.
+    std::int64_t Init(JsonValue config, JsonValue controls, JsonValue initialState, std::optional<double> nowMs = {});
+    std::int64_t Configure(JsonValue patch);
+    std::int64_t Command(JsonValue command);
+    std::int64_t SetControls(std::unique_ptr<ControlPatch> patch);
+    std::int64_t SetControls(JsonValue values);
+    std::int64_t Pause();
+    std::int64_t Resume();
+    std::int64_t RequestPublish();
+    std::int64_t RequestStateCapture();
+    /// Of the last Init posted.
+    std::int32_t PostedEpoch() const;
+    std::unique_ptr<ControlPatch> RentControlPatch();
+    /// The state captured for this message of the present epoch, once; missing until it is there.
+    JsonValue TakeCapturedState(std::int64_t seq);
+
+    // Taking output, on one thread
+    /// Appends the events and publications since the last call. Returns the newest frame, which stays whole until the next
+    /// call, or null when there was nothing new.
+    const SimFrame* Acquire(std::vector<Physics::SimEvent>& events, std::vector<PublishMarker>& markers);
+    /// Keeps the frame just acquired whole until another one is kept.
+    const SimFrame* Keep();
+    std::int64_t DroppedEvents() const;
+
+    /// One turn, for an owner without a thread.
+    void RunOnce();
+
+private:
+    struct Core;
+    /// Shared with the thread, which may outlive its owner by a slow step.
+    std::shared_ptr<Core> _core;
+};
+
+}  // namespace Torvane::Runtime

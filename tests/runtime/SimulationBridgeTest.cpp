@@ -1,0 +1,154 @@
+#include "runtime/SimulationBridge.h"
+
+#include <gtest/gtest.h>
+
+#include "physics/values/Js.h"
+#include "runtime/Fixture.h"
+
+using namespace Torvane;
+using namespace Torvane::Runtime;
+namespace Js = Physics::Js;
+
+TEST(SimulationBridge, StartsStopsAndClosesTheEngine) {
+    RuntimeFixture f;
+    EXPECT_EQ(f.Bridge.BeginStartHold(true), StartRequestResult::NotReady);
+    ASSERT_TRUE(f.StartEngine());
+    EXPECT_GT(f.Bridge.Frame()->Rpm, 300);
+    EXPECT_EQ(f.Bridge.BeginStartHold(true), StartRequestResult::Ignored);
+    const double session = f.Bridge.EngineSession();
+    f.Bridge.StopEngine();
+    EXPECT_EQ(f.Bridge.EngineSession(), session + 1);
+    // No event of the run before reaches anybody.
+    Subscription watch =
+        f.Bridge.EventReceived.Subscribe([&](const Physics::SimEvent& event) { EXPECT_EQ(event.Session, session + 1); });
+    EXPECT_TRUE(f.RunUntil(15, [&] { return f.Bridge.EngineState() == "off"; }));
+    watch.Reset();
+    EXPECT_TRUE(f.StartEngine());
+}
+
+TEST(SimulationBridge, AskedToStartItShowsNothingOlderThanTheStart) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    f.Clock->Advance(20);
+    f.Host.RunOnce();  // published before the start: "off"
+    ASSERT_EQ(f.Bridge.BeginStartHold(true), StartRequestResult::Started);
+    f.Bridge.Update();
+    EXPECT_EQ(f.Bridge.EngineState(), "cranking");
+    f.Run(0.05);
+    EXPECT_EQ(f.Bridge.EngineState(), "cranking");
+    EXPECT_EQ(f.Bridge.Frame()->EngineStateName, "cranking");
+}
+
+TEST(SimulationBridge, SendsOnlyWhatChanged) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    const std::int64_t quiet = f.Bridge.Frame()->AppliedCommandSeq;
+    f.Run(0.5);
+    EXPECT_EQ(f.Bridge.Frame()->AppliedCommandSeq, quiet);
+    f.Bridge.SetControlValue("throttle", 30);
+    f.Run(0.05);
+    EXPECT_EQ(f.Bridge.Frame()->Controls.Throttle, 30);
+    EXPECT_EQ(f.Bridge.Frame()->AppliedCommandSeq, quiet + 1);
+    f.Model.State.Ranges.Find("throttle")->SetValue(55.0);  // without a word
+    f.Run(0.1);
+    EXPECT_EQ(f.Bridge.Frame()->Controls.Throttle, 55);
+    EXPECT_THROW(f.Bridge.SetControlValue("nope", 1), std::invalid_argument);
+}
+
+TEST(SimulationBridge, ClassifiesGearboxesByTheirLabels) {
+    const std::tuple<const char*, bool, bool> cases[] = {
+        {"8AT", true, true},    {"ZF 8AT 自动", true, true}, {"7 速 DCT", false, true}, {"6MT", false, false},
+        {"CATX", false, false}, {"Allison 10", true, true},  {"", false, false},        {"双离合", false, true}};
+    for (const auto& [label, converter, power] : cases) {
+        EXPECT_EQ(SimulationBridge::IsTorqueConverterGearbox(label), converter) << label;
+        EXPECT_EQ(SimulationBridge::IsPowerShiftGearbox(label), power) << label;
+    }
+}
+
+TEST(SimulationBridge, ReloadsAnotherEngineIntoTheRunningSimulation) {
+    RuntimeFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    f.Run(1);
+    Tuning::TuningModel other = Tuning::TuningModel::CreateDefault(f.Model.Catalog);
+    other.SelectEngine("i6");
+    const auto operation = f.Bridge.ReloadRuntimeTune(other.CaptureTune(""), true);
+    EXPECT_EQ(f.Bridge.ReloadRuntimeTune(other.CaptureTune(""), true)->Error, Text("正在载入，请稍候"));
+    ASSERT_TRUE(f.RunUntil(30, [&] { return operation->IsDone; }));
+    EXPECT_TRUE(operation->Succeeded()) << operation->Error.value_or("").View();
+    EXPECT_TRUE(operation->Restarted || operation->RiskPending);
+    f.Run(0.1);
+    EXPECT_EQ(f.Bridge.Frame()->EngineType, "i6");
+}
+
+TEST(SimulationBridge, ARejectedTuneLeavesThePreviousOne) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    const Text engine = f.Model.State.EngineType;
+    const auto operation = f.Bridge.ReloadRuntimeTune(Js::Obj().Set("version", "broken"), false);
+    ASSERT_TRUE(f.RunUntil(30, [&] { return operation->IsDone; }));
+    EXPECT_TRUE(operation->Error);
+    f.Run(0.1);
+    EXPECT_TRUE(f.Bridge.Initialized());
+    EXPECT_EQ(f.Bridge.Frame()->EngineType, engine);
+}
+
+TEST(SimulationBridge, AReloadRevivesAFailedSimulation) {
+    RuntimeFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    f.Bridge.Command(Js::Obj().Set("type", "nope"));
+    f.Run(0.05);
+    EXPECT_TRUE(f.Bridge.Failed());
+    EXPECT_EQ(f.Bridge.Status(), Text("仿真已暂停：Unknown simulation command: nope"));
+    EXPECT_EQ(f.Bridge.Command("release-start"), 0);
+    const auto operation = f.Bridge.ReloadRuntimeTune(f.Model.CaptureTune(""), false);
+    ASSERT_TRUE(f.RunUntil(30, [&] { return operation->IsDone; }));
+    EXPECT_TRUE(operation->Succeeded());
+    EXPECT_TRUE(f.StartEngine());
+}
+
+TEST(SimulationBridge, AReloadWaitsWhileTheAppIsPausedAndStaysPaused) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    const auto operation = f.Bridge.ReloadRuntimeTune(f.Model.CaptureTune(""), false);
+    f.Bridge.Update();
+    f.Bridge.Pause();
+    f.Clock->Advance(100000);
+    ASSERT_TRUE(f.RunUntil(5, [&] { return operation->IsDone; }));
+    EXPECT_TRUE(operation->Succeeded());
+    f.Run(0.1);
+    EXPECT_TRUE(f.Bridge.Frame()->Paused);
+}
+
+TEST(SimulationBridge, DrivesACircuit) {
+    RuntimeFixture f;
+    f.Bridge.SetTrackDrift(true);
+    ASSERT_TRUE(f.StartEngine());
+    f.Bridge.EnterTrack(TrackLayout::ById("drift"));
+    f.Bridge.SelectGear(1);
+    f.Run(0.2);
+    const TrackFrame& track = f.Bridge.Frame()->Track;
+    EXPECT_TRUE(track.Present);
+    EXPECT_NEAR(track.LengthM, 2602.88, 0.5);
+    EXPECT_TRUE(track.Drift);
+    f.Bridge.LeaveTrack();
+    f.Run(0.2);
+    EXPECT_FALSE(f.Bridge.Frame()->Track.Present);
+}
+
+TEST(SimulationBridge, PredictsAnOpponentThatDrivesLikeACar) {
+    RuntimeFixture f;
+    for (const auto kind : {DragOpponentKind::Factory, DragOpponentKind::Mirror}) {
+        const double seconds = f.Bridge.AppPredictDragOpponent(kind);
+        EXPECT_GT(seconds, 9);
+        EXPECT_LT(seconds, 16);
+    }
+    DragOpponent::Car car = DragOpponent::CarOf(f.Model);
+    car.RoadGrade = 2;
+    EXPECT_TRUE(std::isinf(DragOpponent::Predict(car)));
+    car.Ratios.clear();
+    EXPECT_TRUE(std::isnan(DragOpponent::Predict(car)));
+}
