@@ -295,8 +295,7 @@ JsonValue Column(const JsonValue& list, std::string_view key, std::string_view w
     return column;
 }
 
-JsonValue TuningTables() {
-    const JsonValue written = JsonReader::Parse(ReadFile(Sources + "tables.json"), false);
+JsonValue TuningTables(const JsonValue& written) {
     const Table engines("engines.tsv");
     const JsonValue profiles = Js::Obj(), vehicles = Js::Obj(), tuning = Js::Obj(), geometry = Js::Obj(), induction = Js::Obj();
     for (const Row& engine : engines.Rows) {
@@ -334,7 +333,7 @@ JsonValue TuningTables() {
         .Set("engineGeometry", geometry)
         .Set("inductionModeByEngine", induction);
     for (const auto& [key, value] : written.Properties())
-        if (key != "customVehicle" && key != "controls") tables.Set(key, value);
+        if (key != "customVehicle" && key != "controls" && key != "libraryCheckedOn") tables.Set(key, value);
     tables.Set("domControls", controls)
         .Set("bridgeControlIds", sent)
         .Set("outputs", stored)
@@ -381,7 +380,7 @@ JsonValue LibraryRecord(const Row& row) {
     return record;
 }
 
-JsonValue EngineLibrary() {
+JsonValue EngineLibrary(const JsonValue& checkedOn) {
     const Table library("library.tsv"), historic("candidates.tsv");
     const JsonValue records = Js::Arr(), candidates = Js::Arr();
     for (const Row& row : library.Rows) records.Add(LibraryRecord(row));
@@ -393,7 +392,7 @@ JsonValue EngineLibrary() {
         candidates.Add(candidate);
     }
     const JsonValue result = Js::Obj();
-    result.Set("checked_on", "2026-12-22")
+    result.Set("checked_on", checkedOn)
         .Set("sources", Js::StrArray({"厂商公开资料，逐条列在各记录的 sources 中"}))
         .Set("records", records)
         .Set("candidates", candidates);
@@ -444,8 +443,9 @@ std::string Layout(const JsonValue& value, std::size_t indent) {
 
 int main(int argc, char** argv) try {
     const bool check = argc > 1 && std::string_view(argv[1]) == "--check";
-    const std::pair<std::string, JsonValue> files[] = {{"tuning-tables.json", TuningTables()},
-                                                       {"engine-library.json", EngineLibrary()}};
+    const JsonValue written = JsonReader::Parse(ReadFile(Sources + "tables.json"), false);
+    const std::pair<std::string, JsonValue> files[] = {{"tuning-tables.json", TuningTables(written)},
+                                                       {"engine-library.json", EngineLibrary(written["libraryCheckedOn"])}};
     bool current = true;
     for (const auto& [name, content] : files) {
         const std::string text = Layout(content, 0) + "\n";
