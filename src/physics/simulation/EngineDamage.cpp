@@ -455,9 +455,7 @@ void Simulation::failCurrentEngine(const Text& reason) {
     zeroThrottle();
     burst("manual", 1.72);
     playShiftJolt("neutral");
-    _stopCoast = StopCoastState{_engineSession, _fixedPhysics.SimTime, Max(240, _rpm), false, true};
-    _shiftState.reset();
-    _revLimiter = _revMatchBlip = 0;
+    runDown(true);
     setEngineState("stopping", "failure");
     emitFailure(FailureTarget::Engine, reason);
 }
