@@ -33,7 +33,8 @@ public:
     virtual void Arc(Point center, float radius, float fromDegrees, float toDegrees) = 0;
     virtual void ClosePath() = 0;
 
-    // The path stays for further fills and strokes. A stroke that crosses itself is not darker there.
+    // The path stays for further fills and strokes. Each of its pieces is filled by itself, and must be visible as a whole
+    // from its middle. A stroke that crosses itself is not darker there.
     virtual void Fill(const Color& color) = 0;
     virtual void FillLinear(Point from, const Color& fromColor, Point to, const Color& toColor) = 0;
     virtual void FillRadial(Point center, float radius, const Color& centerColor, const Color& edgeColor) = 0;

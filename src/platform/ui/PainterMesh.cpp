@@ -7,9 +7,6 @@ namespace Torvane::Platform {
 
 namespace {
 
-float Cross(Point a, Point b) { return a.X * b.Y - a.Y * b.X; }
-float Dot(Point a, Point b) { return a.X * b.X + a.Y * b.Y; }
-
 /// A shape narrower than a pixel keeps its whole rim and becomes fainter.
 float StrengthOf(float width, float pixel) { return width >= pixel ? 1 : 2 * width / (width + pixel); }
 

@@ -12,8 +12,6 @@ constexpr float Pi = std::numbers::pi_v<float>;
 /// The longest mitre, in half widths of the line; sharper corners are cut.
 constexpr float LongestMitre = 4;
 
-float Cross(Point a, Point b) { return a.X * b.Y - a.Y * b.X; }
-float Dot(Point a, Point b) { return a.X * b.X + a.Y * b.Y; }
 Point Unit(Point p) { return p * (1 / p.Length()); }
 Point LeftOf(Point way) { return {way.Y, -way.X}; }
 Point OnCircle(float radians) { return {std::cos(radians), std::sin(radians)}; }

@@ -16,6 +16,10 @@ struct Point {
     float Length() const { return std::sqrt(X * X + Y * Y); }
 };
 
+inline float Dot(Point a, Point b) { return a.X * b.X + a.Y * b.Y; }
+/// Positive when b lies clockwise from a.
+inline float Cross(Point a, Point b) { return a.X * b.Y - a.Y * b.X; }
+
 struct Rect {
     float X = 0, Y = 0, Width = 0, Height = 0;
 
