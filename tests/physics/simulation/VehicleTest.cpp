@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
@@ -258,6 +259,34 @@ TEST(Vehicle, AMissingFactorCostsNoPower) {
     EXPECT_GT(car.Sim.Rpm(), 6000);
     EXPECT_EQ(car.Sim.FrameCurrentDamage()->Knock, 0);
     EXPECT_GT(car.Sim.FrameCurrentDamage()->OutputFactor, 0.9);
+}
+
+/// Started cold, revved and lifted.
+std::vector<SimEvent> BurstsOf(const char* fuel, const char* controls) {
+    const JsonValue config = TestConfig();
+    config["profile"].Set("fuel", fuel);
+    TestCar car(config, Json(controls));
+    car.Start();
+    for (int i = 0; i < 4; ++i) {
+        car.Set(R"({"throttle": 100})");
+        car.Run(1.5);
+        car.Set(R"({"throttle": 0})");
+        car.Run(1.5);
+    }
+    return car.Of(SimEventType::Burst);
+}
+
+TEST(Vehicle, PetrolPopsAndDieselDoesNot) {
+    const std::vector<SimEvent> bursts = BurstsOf("gasoline", "{}");
+    const auto count = [&](const char* kind) {
+        return std::ranges::count_if(bursts, [&](const SimEvent& e) { return e.Model && e.Model->Kind == kind; });
+    };
+    EXPECT_GE(count("startup"), 1);
+    EXPECT_GE(count("lift"), 2);
+    // The engine catches after 0.39 s, and the pops come on the way down from its flare.
+    EXPECT_GT(bursts.front().SimTime, 1190);
+    EXPECT_EQ(BurstsOf("gasoline", R"({"pops": 0})").size(), 0u);
+    EXPECT_EQ(BurstsOf("diesel", "{}").size(), 0u);
 }
 
 TEST(Vehicle, UnknownCommandsAreNamed) {
