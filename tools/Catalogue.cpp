@@ -1,0 +1,46 @@
+// Prints what the tune makes of every engine in the catalogue as its factory built it, a JSON object a line.
+#include <cstdio>
+#include <exception>
+
+#include "physics/values/Js.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "runtime/DragOpponent.h"
+#include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningModel.h"
+
+using namespace Torvane;
+using namespace Torvane::Tuning;
+
+namespace {
+
+JsonValue Describe(const TuningCatalog& catalog, const Text& id) {
+    TuningModel model = TuningModel::CreateDefault(catalog);
+    model.SelectEngine(id);
+    Runtime::SimulationHost host;
+    const JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
+    const auto [up, down] = model.RecommendedAutoShiftPoints();
+    return Js::Obj()
+        .Set("id", id)
+        .Set("dyno", model.BuildDynoCurve())
+        .Set("shift", Js::Obj().Set("up", up).Set("down", down))
+        .Set("config", config)
+        .Set("risk", model.EvaluateStartRisk())
+        .Set("drag", Runtime::DragOpponent::Predict(Runtime::DragOpponent::CarOf(model)));
+}
+
+}  // namespace
+
+int main() {
+    try {
+        const auto read = [](const Text& name) { return Platform::Files::ReadText(Platform::Folders::Data() / name.Str()); };
+        const auto catalog =
+            TuningCatalog::Load(read(TuningCatalog::TablesFile), read(TuningCatalog::LibraryFile), TuningAppBehavior::App());
+        for (const Text& id : catalog->EngineIds) std::printf("%s\n", Describe(*catalog, id).ToString().c_str());
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
