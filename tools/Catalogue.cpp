@@ -1,6 +1,7 @@
 // Prints what the tune makes of every engine in the catalogue as its factory built it, a JSON object a line.
 #include <cstdio>
 #include <exception>
+#include <memory>
 
 #include "physics/values/Js.h"
 #include "platform/system/Files.h"
@@ -19,7 +20,7 @@ namespace {
 JsonValue Describe(const TuningCatalog& catalog, const Text& id) {
     TuningModel model = TuningModel::CreateDefault(catalog);
     model.SelectEngine(id);
-    Runtime::SimulationHost host;
+    Runtime::SimulationHost host(std::make_shared<Runtime::ManualClock>(), {.UseThread = false});
     const JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
     const auto [up, down] = model.RecommendedAutoShiftPoints();
     return Js::Obj()
