@@ -25,10 +25,6 @@ JsonValue PowerPoint(const EstimatedOutput& output) {
 
 }  // namespace
 
-JsonValue TuningModel::DynoPowerPoint(double testRpm, double throttleArea) const {
-    return PowerPoint(OutputEstimate(*this).At(testRpm, throttleArea));
-}
-
 JsonValue TuningModel::BuildDynoCurve() const {
     const OutputEstimate estimate(*this);
     const double start = Max(1500, IdleSlider() + 150), redline = estimate.RedlineRpm();

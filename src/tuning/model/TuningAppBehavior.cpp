@@ -1,7 +1,5 @@
 #include "tuning/model/TuningAppBehavior.h"
 
-#include <algorithm>
-
 #include "base/Rounding.h"
 
 namespace Torvane::Tuning {
@@ -28,10 +26,6 @@ TuningAppBehavior TuningAppBehavior::App() {
     TuningAppBehavior app;
     for (const auto flag : Switches) app.*flag = true;
     return app;
-}
-
-bool TuningAppBehavior::Any() const {
-    return std::ranges::any_of(Switches, [this](const auto flag) { return this->*flag; });
 }
 
 double TuningAppBehavior::StartHoldMs(double webMs) const { return QuickStart ? RoundHalfEven(webMs * QuickStartFactor) : webMs; }

@@ -46,8 +46,6 @@ public:
     static TuningAppBehavior Web() { return {}; }
     /// Every switch on.
     static TuningAppBehavior App();
-    /// At least one switch is on.
-    bool Any() const;
 
     static constexpr double BrakeForceMin = 40;        ///< %
     static constexpr double BrakeForceMax = 160;       ///< %

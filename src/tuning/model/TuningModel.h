@@ -148,7 +148,6 @@ public:
     JsonValue CalculateEngineOutput(double rpm, double throttleArea) const;
     /// Full throttle from idle to the redline, with its peaks.
     JsonValue BuildDynoCurve() const;
-    JsonValue DynoPowerPoint(double testRpm, double throttleArea) const;
     void DrawDynoChart() { State.DynoCurve = BuildDynoCurve(); }
     std::optional<double> AppPeakPowerRpm() const;
     struct ShiftPoints {
