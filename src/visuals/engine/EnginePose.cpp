@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "runtime/SimFrame.h"
+#include "visuals/engine/EngineKinematics.h"
+
 namespace Torvane::Visuals {
 
 void EnginePose::Bind(const EngineVisualSpec& spec) {
@@ -22,6 +25,52 @@ void EnginePose::Bind(const EngineVisualSpec& spec) {
 
 int EnginePose::IndexOf(double cylinder) const {
     return cylinder > -1 && cylinder < Numbers ? _cylToIndex[static_cast<std::size_t>(cylinder)] : -1;
+}
+
+void EnginePose::Read(const Runtime::SimFrame& frame, const EngineVisualSpec& spec, double elapsedMs) {
+    using Physics::EngineStateKind;
+    const EngineStateKind state = frame.EngineState;
+    HasFrame = true;
+    Running = state == EngineStateKind::Catching || state == EngineStateKind::On || state == EngineStateKind::Stopping;
+    Turning = Running || state == EngineStateKind::Cranking;
+    Rpm = frame.Rpm;
+    SlowMotion = frame.SlowMotion;
+    SlowMotionScale = !SlowMotion ? 1 : frame.SlowMotionScale > 0 ? frame.SlowMotionScale : 0.1;
+    const auto project = [&](double degrees, double period) {
+        return EngineKinematics::ProjectCrankPhase(degrees, frame.Rpm, Turning, frame.Paused, frame.SlowMotion, elapsedMs,
+                                                   period);
+    };
+    CrankDegrees = project(frame.DisplayCrankDegrees, 720);
+    RotaryDegrees =
+        project(frame.RotaryVisualDegrees == 0 && spec.IsRotary() ? frame.DisplayCrankDegrees : frame.RotaryVisualDegrees, 1080);
+
+    const Physics::EngineFlowState& flow = frame.EngineFlow;
+    FuelCut = flow.FuelCut || flow.LimiterFuelCut;
+    std::fill(Energy.begin(), Energy.end(), 0.0f);
+    std::fill(CylinderFuelCut.begin(), CylinderFuelCut.end(), std::uint8_t{0});
+    for (const Runtime::CylinderFrame& cylinder : frame.Cylinders) {
+        const int index = IndexOf(cylinder.Cyl);
+        if (index < 0) continue;
+        float& energy = Energy[static_cast<std::size_t>(index)];
+        energy = std::max(energy, static_cast<float>(cylinder.Energy));
+        CylinderFuelCut[static_cast<std::size_t>(index)] = cylinder.FuelCut;
+    }
+    const double last = frame.LastFiringIndex;
+    FiringCylinder = last > -1 && last < static_cast<double>(frame.Cylinders.size())
+                         ? IndexOf(frame.Cylinders[static_cast<std::size_t>(last)].Cyl)
+                         : -1;
+    FiringFlash = static_cast<float>(frame.FiringFlash);
+
+    const Physics::AfterfireStateData& fire = frame.AfterfireState;
+    ExhaustTemperatureC = static_cast<float>(fire.ManifoldC > 0 ? fire.ManifoldC : frame.Systems.ExhaustTempC);
+    AfterfireFlash = static_cast<float>(std::max(fire.PipeFlash, fire.Flame * 0.6));
+    TurboSpool = static_cast<float>(flow.IsFull ? flow.PrimaryTurboSpool : flow.TurboSpool);
+    SecondarySpool = static_cast<float>(flow.IsFull ? flow.SecondaryTurboSpool : flow.TurboSpool);
+    SuperchargerDrive = static_cast<float>(flow.SuperchargerDrive);
+    ThrottleAngleDeg = static_cast<float>(flow.ThrottleAngleDeg);
+    VisualTime = frame.VisualTime;
+    DamageFailed = frame.Damage.Present && frame.Damage.Failed;
+    DamagedCylinder = frame.Damage.Present && frame.Damage.SelectedCylinder ? IndexOf(*frame.Damage.SelectedCylinder) : -1;
 }
 
 void EnginePose::Idle(double crankDegrees) {

@@ -38,8 +38,8 @@ struct EnginePose {
 
     /// Learns which drawn cylinder stands for each one of the simulation.
     void Bind(const EngineVisualSpec& spec);
-    /// Takes over a frame, moved on by the milliseconds since it was published.
-    void Read(const Runtime::SimFrame* frame, const EngineVisualSpec& spec, double elapsedMs);
+    /// Takes over a frame that has a state, moved on by the milliseconds since it was published.
+    void Read(const Runtime::SimFrame& frame, const EngineVisualSpec& spec, double elapsedMs);
     /// A still engine.
     void Idle(double crankDegrees);
 

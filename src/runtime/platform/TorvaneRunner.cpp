@@ -1,0 +1,47 @@
+#include "runtime/platform/TorvaneRunner.h"
+
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "platform/system/Log.h"
+
+namespace Torvane::Runtime {
+
+using Platform::Files;
+using Tuning::TuningCatalog;
+
+void TorvaneRunner::Created() {
+    const auto tables = Platform::Folders::Data() / TuningCatalog::TablesFile.View(),
+               library = Platform::Folders::Data() / TuningCatalog::LibraryFile.View();
+    if (!Files::Exist(tables) || !Files::Exist(library)) {
+        Platform::Log::Error("TorvaneRunner: the data files " + tables.string() + " and " + library.string() + " are needed");
+        SetEnabled(false);
+        return;
+    }
+    _catalog = TuningCatalog::Load(Files::ReadText(tables), Files::ReadText(library), Tuning::TuningAppBehavior::App());
+    _model = std::make_unique<Tuning::TuningModel>(Tuning::TuningModel::CreateDefault(*_catalog));
+    if (!_engineId.Empty() && _engineId != _model->State.EngineType) _model->SelectEngine(_engineId);
+    _host = std::make_unique<SimulationHost>();
+    _bridge = std::make_unique<SimulationBridge>(*_model, *_host);
+}
+
+void TorvaneRunner::Started() {
+    if (_bridge) _bridge->Start();
+}
+
+void TorvaneRunner::Update(float) {
+    if (_bridge) _bridge->Update();
+}
+
+void TorvaneRunner::AfterUpdates(float) {
+    if (_bridge) _bridge->FlushPending();
+}
+
+void TorvaneRunner::Paused(bool paused) {
+    if (!_bridge) return;
+    if (paused)
+        _bridge->Pause();
+    else
+        _bridge->Resume();
+}
+
+}  // namespace Torvane::Runtime

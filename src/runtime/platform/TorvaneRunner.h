@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/app/Component.h"
+#include "runtime/SimulationBridge.h"
+#include "tuning/catalogue/TuningCatalog.h"
+
+namespace Torvane::Runtime {
+
+/// Brings the simulation to life with the app: loads the catalogue, makes the tune, and runs the bridge frame by frame.
+/// Without the delivered data there is no bridge, and everybody else does without.
+class TorvaneRunner : public Platform::Component {
+public:
+    /// An empty engine id keeps the catalogue's default.
+    explicit TorvaneRunner(Text engineId = {}) : Component("TorvaneRunner"), _engineId(std::move(engineId)) {}
+
+    // Null without data and after the end
+    SimulationBridge* Bridge() const { return _bridge.get(); }
+    Tuning::TuningModel* Model() const { return _bridge ? _model.get() : nullptr; }
+    const SimFrame* Frame() const { return _bridge ? _bridge->Frame() : nullptr; }
+
+protected:
+    void Created() override;
+    void Started() override;
+    void Update(float seconds) override;
+    void AfterUpdates(float seconds) override;
+    void Paused(bool paused) override;
+    void Quitting() override { _bridge.reset(); }
+
+private:
+    const Text _engineId;
+    // Later ones use earlier ones.
+    std::unique_ptr<const Tuning::TuningCatalog> _catalog;
+    std::unique_ptr<Tuning::TuningModel> _model;
+    std::unique_ptr<SimulationHost> _host;
+    std::unique_ptr<SimulationBridge> _bridge;
+};
+
+}  // namespace Torvane::Runtime

@@ -1,0 +1,49 @@
+#include <algorithm>
+
+#include "Page.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "visuals/engine/EngineView.h"
+
+namespace Torvane {
+
+namespace {
+
+using namespace Visuals;
+
+/// The simulation's running engine alone, over the whole picture.
+const Page engine(
+    "engine",
+    "The engine in 3D: --engine ID, --rpm N, --mode cutaway|solid|transparent|exploded, --view iso|front|side|top, --quality "
+    "low|medium|high",
+    [](TestApp& app, const PageSwitches& switches) {
+        const auto choice = [&](const char* name, std::initializer_list<std::string_view> values) {
+            const std::string value = switches.Value(name, std::string(*values.begin()));
+            const auto found = std::find(values.begin(), values.end(), value);
+            return found == values.end() ? 0 : static_cast<int>(found - values.begin());
+        };
+        auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
+        auto& view = app.App.Add<EngineView>(&runner);
+        app.Frames(2);
+        const double rpm = switches.Number("rpm", 0);
+        if (rpm > 0) {
+            app.WaitFor([&] { return runner.Bridge()->BeginStartHold(true) == Runtime::StartRequestResult::Started; });
+            app.WaitFor([&] { return runner.Bridge()->EngineState() == "on"; });
+            runner.Bridge()->ReleaseStartHold();
+            runner.Bridge()->SetControlValue("throttle", 60);
+            app.WaitFor([&] { return runner.Frame()->Rpm >= rpm; });
+        }
+        view.SetQuality(static_cast<EngineVisualQuality>(2 - choice("quality", {"high", "medium", "low"})));
+        view.SetViewportSize(app.Panel.PixelWidth(), app.Panel.PixelHeight());
+        view.SetMode(static_cast<EngineViewMode>(choice("mode", {"cutaway", "solid", "transparent", "exploded"})), true);
+        view.SetView(static_cast<EngineViewAngle>(choice("view", {"iso", "front", "side", "top"})), true);
+        view.SettleTransitions();
+        auto& image = app.Panel.Root().Make<Platform::Image>();
+        image.Set(Platform::StyleProperty::Width, Platform::Percent(100));
+        image.Set(Platform::StyleProperty::Height, Platform::Percent(100));
+        image.SetTexture(view.TargetTexture());
+        app.Frames(1);
+    });
+
+}  // namespace
+
+}  // namespace Torvane
