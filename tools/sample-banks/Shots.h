@@ -1,0 +1,10 @@
+#pragma once
+
+#include "CycleLibrary.h"
+
+namespace Torvane::SampleBanks {
+
+/// Bangs and crackles of the exhaust, and the starters.
+Library MakeShots();
+
+}  // namespace Torvane::SampleBanks
