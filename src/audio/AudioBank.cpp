@@ -26,16 +26,16 @@ constexpr std::int32_t LowestRate = 4000, HighestRate = 384000;
 
 class Reader {
 public:
-    Reader(std::span<const std::uint8_t> bytes, std::string_view name) : _left(bytes), _name(name) {}
+    Reader(std::string_view bytes, std::string_view name) : _left(bytes), _name(name) {}
 
     [[noreturn]] void Fail(const std::string& what) const {
         throw std::runtime_error("audio bank " + std::string(_name) + ": " + what);
     }
     /// Refuses more entries than the rest of the file can hold.
-    std::span<const std::uint8_t> Take(std::int64_t count, std::size_t entryBytes = 1) {
+    std::string_view Take(std::int64_t count, std::size_t entryBytes = 1) {
         if (count < 0 || static_cast<std::uint64_t>(count) > _left.size() / entryBytes) Fail("the file ends early");
-        const std::span<const std::uint8_t> taken = _left.first(static_cast<std::size_t>(count) * entryBytes);
-        _left = _left.subspan(taken.size());
+        const std::string_view taken = _left.substr(0, static_cast<std::size_t>(count) * entryBytes);
+        _left.remove_prefix(taken.size());
         return taken;
     }
     template <class T>
@@ -49,25 +49,20 @@ public:
         if (!std::isfinite(value)) Fail("a value is not a number");
         return value;
     }
-    std::string String() {
-        const std::span<const std::uint8_t> bytes = Take(std::max(0, Read<std::int32_t>()));
-        return {bytes.begin(), bytes.end()};
-    }
+    std::string String() { return std::string(Take(std::max(0, Read<std::int32_t>()))); }
     std::size_t Left() const { return _left.size(); }
 
 private:
-    std::span<const std::uint8_t> _left;
-    std::string_view _name;
+    std::string_view _left, _name;
 };
 
 class Writer {
 public:
-    std::vector<std::uint8_t> Bytes;
+    std::string Bytes;
 
     template <class T>
     void Add(const T* values, std::size_t count) {
-        const auto* bytes = reinterpret_cast<const std::uint8_t*>(values);
-        Bytes.insert(Bytes.end(), bytes, bytes + count * sizeof(T));
+        Bytes.append(reinterpret_cast<const char*>(values), count * sizeof(T));
     }
     template <class T>
     void Add(T value) {
@@ -88,10 +83,10 @@ float Peak(std::span<const float> samples) {
 
 }  // namespace
 
-AudioBank AudioBank::Load(std::span<const std::uint8_t> bytes, std::string_view name) {
+AudioBank AudioBank::Load(std::string_view bytes, std::string_view name) {
     Reader file(bytes, name);
-    if (bytes.size() < Magic.size() || std::memcmp(file.Take(Magic.size()).data(), Magic.data(), Magic.size()) != 0)
-        throw std::runtime_error("not an audio bank: " + std::string(name));
+    if (!bytes.starts_with(Magic)) throw std::runtime_error("not an audio bank: " + std::string(name));
+    file.Take(Magic.size());
     if (const auto version = file.Read<std::int32_t>(); version != Version)
         file.Fail("version " + std::to_string(version) + " (expected " + std::to_string(Version) + ")");
 
@@ -137,7 +132,7 @@ AudioBank AudioBank::Load(std::span<const std::uint8_t> bytes, std::string_view 
         (group ? *group : bank._groups.Set(clip.Group, {})).push_back(i);
     }
 
-    const std::span<const std::uint8_t> pcm = file.Take(totalSamples, sizeof(std::int16_t));
+    const std::string_view pcm = file.Take(totalSamples, sizeof(std::int16_t));
     bank.Data.resize(static_cast<std::size_t>(totalSamples) + Padding);
     for (std::int32_t i = 0; i < clipCount; i++) {
         const AudioClipInfo& clip = bank.Clips[i];
@@ -151,7 +146,7 @@ AudioBank AudioBank::Load(std::span<const std::uint8_t> bytes, std::string_view 
     return bank;
 }
 
-std::vector<std::uint8_t> AudioBank::Write(std::int32_t sampleRate, std::string_view info, std::span<const ClipSource> clips) {
+std::string AudioBank::Write(std::int32_t sampleRate, std::string_view info, std::span<const ClipSource> clips) {
     std::size_t totalSamples = 0;
     for (const ClipSource& clip : clips) totalSamples += clip.Samples.size();
 

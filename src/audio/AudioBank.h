@@ -47,7 +47,7 @@ public:
     static constexpr std::int32_t Version = 1;
 
     /// Throws when anything in the file is wrong.
-    static AudioBank Load(std::span<const std::uint8_t> bytes, std::string_view name);
+    static AudioBank Load(std::string_view bytes, std::string_view name);
 
     struct ClipSource {
         std::string Name, Group;
@@ -56,7 +56,7 @@ public:
         std::vector<std::int32_t> Markers;
     };
     /// The file that holds these clips.
-    static std::vector<std::uint8_t> Write(std::int32_t sampleRate, std::string_view info, std::span<const ClipSource> clips);
+    static std::string Write(std::int32_t sampleRate, std::string_view info, std::span<const ClipSource> clips);
 
     std::string Name, Info;
     std::int32_t SampleRate = 0;  ///< Hz

@@ -174,11 +174,11 @@ void PopSystem::UpdateTrain(float physics, float density) {
     }
     const std::int64_t end = _train.At + Samples(_train.Seconds);
     while (_train.Next < _blockEnd) {
-        const float progress = Progress(_train.Next);
-        if (progress >= 1) {
+        if (_train.Next >= end) {
             EndTrain();
             return;
         }
+        const float progress = Progress(_train.Next);
         Cluster(_train.Next, progress, false);
         std::int64_t next = _train.Last + Gap(progress);
         if (!_train.Final && next >= end && Progress(_train.Last) < 0.8f) {

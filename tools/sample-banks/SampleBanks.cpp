@@ -12,9 +12,9 @@ using namespace Torvane;
 namespace {
 
 void Save(const std::filesystem::path& file, const SampleBanks::Library& library) {
-    const std::vector<std::uint8_t> bytes = Audio::AudioBank::Write(library.SampleRate, "synthesised", library.Clips);
+    const std::string bytes = Audio::AudioBank::Write(library.SampleRate, "synthesised", library.Clips);
     std::ofstream out(file, std::ios::binary);
-    out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    out << bytes;
     if (!out.flush()) throw std::runtime_error("Cannot write " + file.string());
 }
 

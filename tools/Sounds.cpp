@@ -1,0 +1,80 @@
+// Plays an engine through a run: sounds --engine v8 --run "start idle:3 blip full:4 lift:2 stop" --out v8.wav
+// --spectrogram v8.png. Prints loudness and crest of every part.
+#include <cstdio>
+#include <cstring>
+#include <exception>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "listening/Measures.h"
+#include "listening/Recording.h"
+#include "listening/Spectrogram.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningModel.h"
+
+using namespace Torvane;
+
+namespace {
+
+void WriteWav(const std::string& file, const Listening::Sound& sound) {
+    std::string bytes;
+    const auto add = [&bytes](auto value) { bytes.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    const auto size = static_cast<std::uint32_t>(sound.L.size() * 4);
+    bytes += "RIFF";
+    add(36 + size);
+    bytes += "WAVEfmt ";
+    add(std::uint32_t{16});
+    add(std::uint16_t{1});  // PCM
+    add(std::uint16_t{2});
+    add(static_cast<std::uint32_t>(sound.Rate));
+    add(static_cast<std::uint32_t>(sound.Rate * 4));
+    add(std::uint16_t{4});
+    add(std::uint16_t{16});
+    bytes += "data";
+    add(size);
+    for (std::size_t i = 0; i < sound.L.size(); i++)
+        for (const float x : {sound.L[i], sound.R[i]}) add(static_cast<std::int16_t>(std::lround(x * 32767)));
+    Platform::Files::WriteBytes(file, bytes);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    std::map<std::string, std::string> options = {{"--engine", "v8"}, {"--run", "start idle:3 blip blip full:3 lift:3 stop"}};
+    for (int i = 1; i + 1 < argc; i += 2) options[argv[i]] = argv[i + 1];
+    if (argc % 2 == 0 || options.size() > 4) {
+        std::fprintf(stderr, "usage: sounds [--engine ID] [--run \"WORD ...\"] [--out FILE.wav] [--spectrogram FILE.png]\nwords: %s\n",
+                     Listening::Recording::Words.data());
+        return 2;
+    }
+    try {
+        const std::filesystem::path data = Platform::Folders::Data();
+        const auto catalog = Tuning::TuningCatalog::Load(Platform::Files::ReadText(data / Tuning::TuningCatalog::TablesFile.View()),
+                                                         Platform::Files::ReadText(data / Tuning::TuningCatalog::LibraryFile.View()),
+                                                         Tuning::TuningAppBehavior::App());
+        Tuning::TuningModel model = Tuning::TuningModel::CreateDefault(*catalog);
+        if (const Text id = options["--engine"]; id != model.State.EngineType) model.SelectEngine(id);
+        const Physics::JsonValue config = model.Configuration();
+        Listening::Recording recording((data / "banks").string(), config, model.ReadControls());
+
+        std::istringstream run(options["--run"]);
+        for (std::string word; run >> word;) {
+            const std::size_t from = recording.Heard().L.size();
+            recording.Play(word);
+            const Listening::Sound& sound = recording.Heard();
+            const std::span<const float> left = std::span(sound.L).subspan(from), right = std::span(sound.R).subspan(from);
+            std::printf("%-20s %6.0f rpm  %6.1f LUFS  crest %5.1f dB  limiter %5.1f dB\n", word.c_str(),
+                        recording.Engine().Stats.Rpm.load(), Listening::Lufs(left, right, sound.Rate), Listening::CrestDb(left),
+                        recording.Engine().Stats.LimiterMaxDb.exchange(0));
+        }
+        if (options.contains("--out")) WriteWav(options["--out"], recording.Heard());
+        if (options.contains("--spectrogram"))
+            Listening::DrawSpectrogram(options["--spectrogram"], recording.Heard(), recording.Speeds(), recording.FiringsPerTurn());
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
