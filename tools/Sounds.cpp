@@ -12,6 +12,8 @@
 #include "listening/Spectrogram.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
 
@@ -46,18 +48,20 @@ int main(int argc, char** argv) {
     std::map<std::string, std::string> options = {{"--engine", "v8"}, {"--run", "start idle:3 blip blip full:3 lift:3 stop"}};
     for (int i = 1; i + 1 < argc; i += 2) options[argv[i]] = argv[i + 1];
     if (argc % 2 == 0 || options.size() > 4) {
-        std::fprintf(stderr, "usage: sounds [--engine ID] [--run \"WORD ...\"] [--out FILE.wav] [--spectrogram FILE.png]\nwords: %s\n",
+        std::fprintf(stderr,
+                     "usage: sounds [--engine ID] [--run \"WORD ...\"] [--out FILE.wav] [--spectrogram FILE.png]\nwords: %s\n",
                      Listening::Recording::Words.data());
         return 2;
     }
     try {
         const std::filesystem::path data = Platform::Folders::Data();
-        const auto catalog = Tuning::TuningCatalog::Load(Platform::Files::ReadText(data / Tuning::TuningCatalog::TablesFile.View()),
-                                                         Platform::Files::ReadText(data / Tuning::TuningCatalog::LibraryFile.View()),
-                                                         Tuning::TuningAppBehavior::App());
+        const auto catalog = Tuning::TuningCatalog::Load(
+            Platform::Files::ReadText(data / Tuning::TuningCatalog::TablesFile.View()),
+            Platform::Files::ReadText(data / Tuning::TuningCatalog::LibraryFile.View()), Tuning::TuningAppBehavior::App());
         Tuning::TuningModel model = Tuning::TuningModel::CreateDefault(*catalog);
         if (const Text id = options["--engine"]; id != model.State.EngineType) model.SelectEngine(id);
-        const Physics::JsonValue config = model.Configuration();
+        Runtime::SimulationHost host;
+        const Physics::JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
         Listening::Recording recording((data / "banks").string(), config, model.ReadControls());
 
         std::istringstream run(options["--run"]);
@@ -72,7 +76,8 @@ int main(int argc, char** argv) {
         }
         if (options.contains("--out")) WriteWav(options["--out"], recording.Heard());
         if (options.contains("--spectrogram"))
-            Listening::DrawSpectrogram(options["--spectrogram"], recording.Heard(), recording.Speeds(), recording.FiringsPerTurn());
+            Listening::DrawSpectrogram(options["--spectrogram"], recording.Heard(), recording.Speeds(),
+                                       recording.FiringsPerTurn());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

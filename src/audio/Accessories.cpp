@@ -64,8 +64,10 @@ void Accessories::StarterRelease() {
 }
 
 void Accessories::OnFiring(int sample) {
-    if (Cranking) _crankEnv = 1;
-    else if (Running) _firingAt = sample;
+    if (Cranking)
+        _crankEnv = 1;
+    else if (Running)
+        _firingAt = sample;
 }
 
 void Accessories::ShiftClunk(bool engage, float strength) {
@@ -122,8 +124,10 @@ float Accessories::StarterClips() {
 float Accessories::Starter(const Levels& levels) {
     _starterGain += levels.StarterCoef * (_starterTarget - _starterGain);
     float sum = 0;
-    if (!_crank.Clip.empty()) sum = StarterClips();
-    else if (_starterGain > Silence) sum = SynthesizedStarter(levels.StarterStep);
+    if (!_crank.Clip.empty())
+        sum = StarterClips();
+    else if (_starterGain > Silence)
+        sum = SynthesizedStarter(levels.StarterStep);
     _crankEnv *= 0.9985f;
     return sum;
 }

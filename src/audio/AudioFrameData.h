@@ -18,12 +18,12 @@ struct AudioFrameData {
     float MapKpa = 0, BoostKpa = 0;
     float AirKgS = 0;
     bool FuelCut = false, LimiterFuelCut = false;
-    float SecondaryTurboSpool = 0;                ///< 0..1
-    float AfterfireReadiness = 0;                 ///< 0..1
+    float SecondaryTurboSpool = 0;  ///< 0..1
+    float AfterfireReadiness = 0;   ///< 0..1
     float ExhaustEgtC = 0;
     float Gear = 0, Clutch = 0, SpeedKph = 0;
-    float ShiftTorqueCut = 0;                     ///< 0..1
-    float Pops = 0, PopsDensity = 0;              ///< the user's setting, %
+    float ShiftTorqueCut = 0;         ///< 0..1
+    float Pops = 0, PopsDensity = 0;  ///< the user's setting, %
     int CylinderCount = 0;
     std::array<float, MaxCylinders> CylEnergy{};
 

@@ -83,8 +83,7 @@ void EngineAudioProfile::ReadInduction(const JsonValue& profile, const JsonValue
     Turbo = induction.IsMissing() ? Bool(profile, "turbo") : mode == "turbo";
     TurboCount = Count(induction, "turboCount", Num(profile, "turboCount", Turbo ? 1 : 0));
     if (Turbo) TurboCount = std::max(1, TurboCount);
-    TurboSequential =
-        Str(induction, "turboSystem") == "sequentialQuad" || Str(profile, "turboSystem") == "sequentialQuad";
+    TurboSequential = Str(induction, "turboSystem") == "sequentialQuad" || Str(profile, "turboSystem") == "sequentialQuad";
     MaxBoostKpa = static_cast<float>(Num(induction, "maxBoostKpa", Num(profile, "maxBoostKpa", 0)));
     const JsonValue bov = Own(induction, profile, "bov");
     HasBov = Turbo && bov.IsObject();

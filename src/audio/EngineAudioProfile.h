@@ -76,10 +76,10 @@ public:
     Text Source = "v8";  ///< the cycle library
     Text Donor;          ///< the library that takes over at speed; empty for none
     float DonorFromRpm = 0, DonorFullRpm = 0;
-    bool SequenceCycles = false;   ///< whole cycles in the engine's own firing order
-    float ResampleShare = 0.45f;   ///< of a higher pitch that comes from reading faster
+    bool SequenceCycles = false;  ///< whole cycles in the engine's own firing order
+    float ResampleShare = 0.45f;  ///< of a higher pitch that comes from reading faster
     float LevelDb = 0;
-    float Jitter = 0.02f;          ///< of the firing interval
+    float Jitter = 0.02f;  ///< of the firing interval
     float AmpJitterDb = 1;
     std::vector<Formant> Formants;
     float HighShelfDb = 0;

@@ -32,8 +32,8 @@ void Raise(std::atomic<T>& value, T least) {
 
 }  // namespace
 
-EngineSoundEngine::VoiceSet::VoiceSet(float sampleRate, EngineAudioProfile profile, const CycleSet& source,
-                                      const CycleSet* donor, const AudioBank* shots)
+EngineSoundEngine::VoiceSet::VoiceSet(float sampleRate, EngineAudioProfile profile, const CycleSet& source, const CycleSet* donor,
+                                      const AudioBank* shots)
     : Profile(std::move(profile)),
       Grain(sampleRate, source, Profile, donor),
       Acc(sampleRate, Profile, shots),
@@ -78,8 +78,7 @@ void EngineSoundEngine::SetEngine(EngineAudioProfile profile) {
     Stats.Engine = profile.Id;
     Stats.Source = source->Group;
     const CycleSet* donor = Cycles(profile.Donor);
-    auto voices =
-        std::make_unique<VoiceSet>(static_cast<float>(SampleRate), std::move(profile), *source, donor, _shotBank);
+    auto voices = std::make_unique<VoiceSet>(static_cast<float>(SampleRate), std::move(profile), *source, donor, _shotBank);
     voices->Grain.OnFiring = [this](int sample) { OnFiring(sample); };
     delete _retiredVoices.exchange(nullptr);
     delete _pendingVoices.exchange(voices.release());
@@ -246,8 +245,8 @@ void EngineSoundEngine::FollowEngine(const Moment& now) {
 void EngineSoundEngine::WeighCylinders(bool combustion) {
     GrainEngine& grain = _voices->Grain;
     grain.SlotEnergy.fill(1);
-    const auto count = std::min({static_cast<std::size_t>(_cur.CylinderCount), _voices->Profile.Firing.size(),
-                                 grain.SlotEnergy.size()});
+    const auto count =
+        std::min({static_cast<std::size_t>(_cur.CylinderCount), _voices->Profile.Firing.size(), grain.SlotEnergy.size()});
     if (!combustion || count < 2) return;
     float sum = 0;
     for (std::size_t i = 0; i < count; i++) sum += _cur.CylEnergy[i];
@@ -270,8 +269,10 @@ void EngineSoundEngine::RenderVoice(const Moment& now) {
     acc.Rpm = now.Cranking ? std::max(now.Rpm, 60.0f) : now.Rpm;
     acc.Cranking = now.Cranking;
     acc.Running = now.Running && _cur.State != EngineStateKind::Stopping;
-    if (now.Running) grain.Render(_master.EngineBus, now.Samples, _lastRpm > 0 ? _lastRpm : now.Rpm);
-    else if (grain.ActiveGrains() > 0) grain.Render(_master.EngineBus, now.Samples, 0);
+    if (now.Running)
+        grain.Render(_master.EngineBus, now.Samples, _lastRpm > 0 ? _lastRpm : now.Rpm);
+    else if (grain.ActiveGrains() > 0)
+        grain.Render(_master.EngineBus, now.Samples, 0);
     _lastRpm = grain.Rpm;
 
     if (now.Cranking) {

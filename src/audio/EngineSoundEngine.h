@@ -157,9 +157,9 @@ private:
     std::int64_t _renderedSamples = 0;
 
     Physics::EngineStateKind _lastState = Physics::EngineStateKind::Off;
-    float _lastRpm = 0;  // that the voice sounded with, 0 when it did not
+    float _lastRpm = 0;                            // that the voice sounded with, 0 when it did not
     float _load = 0, _level = 0, _combustion = 0;  // smoothed
-    float _crankTheta = 0;  // degrees, while cranking
+    float _crankTheta = 0;                         // degrees, while cranking
     std::size_t _crankSlot = 0;
     float _stopShudder = 0;  // strength of the shudder that an engine running down has before it
 

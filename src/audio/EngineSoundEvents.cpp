@@ -29,16 +29,19 @@ float BodyScale(const EngineAudioProfile& p) {
     return Clamp(body, 0.7f, 1.45f);
 }
 
+// How freely the exhaust lets a pop out, 0..1.
+float ExhaustOpenness(std::string_view kind) {
+    if (kind == "straight" || kind == "race" || kind == "megaphone") return 0.75f;
+    if (kind == "xpipe" || kind == "equal" || kind == "hpipe" || kind == "valved") return 0.55f;
+    if (kind == "chambered" || kind == "resonated") return 0.2f;
+    return 0.35f;
+}
+
 float PopTrainSeconds(const EngineAudioProfile& p, float liftRpm, float egtC, float pops) {
-    float open = 0.35f;
-    for (const auto& [share, kinds] : std::initializer_list<std::pair<float, std::initializer_list<std::string_view>>>{
-             {0.75f, {"straight", "race", "megaphone"}},
-             {0.55f, {"xpipe", "equal", "hpipe", "valved"}},
-             {0.2f, {"chambered", "resonated"}}})
-        if (std::find(kinds.begin(), kinds.end(), p.ExhaustKind.View()) != kinds.end()) open = share;
     const float charged = p.Turbo || p.Supercharged ? 1.4f : 1;
     const float air = charged * static_cast<float>(p.DisplacementL) * Clamp(p.RedlineRpm / 7000, 1, 2);
-    open += 0.35f * Smoothstep(1.5f, 6, air) + (p.Family == EngineFamily::Bike4 ? 0.15f : 0);
+    const float bike = p.Family == EngineFamily::Bike4 ? 0.15f : 0;
+    const float open = ExhaustOpenness(p.ExhaustKind) + 0.35f * Smoothstep(1.5f, 6, air) + bike;
     const float speed = Smoothstep(0.35f, 0.7f, liftRpm / std::max(1000.0f, p.RedlineRpm));
     const float heat = Smoothstep(450, 800, egtC);
     return (0.8f * Clamp01(open) + 1.05f) * (0.65f * speed + 0.35f) * (0.15f * heat + 0.85f) * (0.3f * pops / 0.88f + 0.7f);

@@ -177,8 +177,7 @@ void GrainEngine::ScheduleFiring(const Span& span) {
         }
         const CycleSet& library = secondary ? *_donor : _source;
         const auto load = static_cast<LoadClass>(i % CycleSet::LoadClasses);
-        const bool sequence =
-            !secondary && _profile.SequenceCycles && library.FiringsPerCycle == _profile.FiringsPerCycle();
+        const bool sequence = !secondary && _profile.SequenceCycles && library.FiringsPerCycle == _profile.FiringsPerCycle();
         const float libraryRpm = sequence ? rpm : 2 * firingsPerMinute / static_cast<float>(library.FiringsPerCycle);
         const std::int32_t mark = NextMark(stream, library, load, libraryRpm, sequence);
         const CycleSet::Cycle& cycle = library.Cycles[stream.Cycle];

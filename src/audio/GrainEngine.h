@@ -21,8 +21,8 @@ public:
     GrainEngine(float sampleRate, const CycleSet& source, const EngineAudioProfile& profile, const CycleSet* donor);
 
     // Set before each Render
-    float Rpm = 0;         ///< at the end of the block; 0 stops every grain
-    float Load = 0;        ///< 0..1
+    float Rpm = 0;   ///< at the end of the block; 0 stops every grain
+    float Load = 0;  ///< 0..1
     bool Combustion = true;
     float LevelGain = 1;
     std::array<float, MaxSlots> SlotEnergy;  ///< of the cylinders, about 1
@@ -41,8 +41,8 @@ private:
         bool Active = false;
         std::int32_t Bus = 0;
         const float* Data = nullptr;
-        double Pos = 0, Inc = 0;         // in Data
-        double First = 0, End = 0;       // of what may be read
+        double Pos = 0, Inc = 0;           // in Data
+        double First = 0, End = 0;         // of what may be read
         double ThA = 0, ThC = 0, ThB = 0;  // silent, full and silent again, crank degrees
         double PerRise = 0, PerFall = 0;
         float Gain = 0;

@@ -197,8 +197,8 @@ BoostRelease::Stereo InductionSounds::TurboSample() {
     const auto tone = [](const Phasor& p) { return 0.45f * p.S + 2 * p.S * p.C; };
     const float white1 = _rng.NextSigned(), white2 = _rng.NextSigned();
     const float breath = _run.Breath.Band(white1) * 0.06f;
-    const float rush = _run.Rush * (1.3f * _run.Rush1.Band(white1) + 0.45f * _run.Rush2.Band(white2) +
-                                    0.15f * _run.RushHigh.High(white1));
+    const float rush =
+        _run.Rush * (1.3f * _run.Rush1.Band(white1) + 0.45f * _run.Rush2.Band(white2) + 0.15f * _run.RushHigh.High(white1));
     const float first = tone(_run.First);
     if (!_profile.TurboSequential && _profile.TurboCount > 1) {
         const float twin = tone(_run.Twin);
@@ -274,8 +274,8 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
         right[i] += tones * sum.R;
     }
     for (Phasor* phasor : {&_run.First, &_run.Twin, &_run.Second, &_run.Rotors}) phasor->Renormalize();
-    for (Svf* filter : {&_run.Breath, &_run.Rush1, &_run.Rush2, &_run.RushHigh, &_run.BypassHiss, &_run.MaskWhistle,
-                        &_run.MaskWhine})
+    for (Svf* filter :
+         {&_run.Breath, &_run.Rush1, &_run.Rush2, &_run.RushHigh, &_run.BypassHiss, &_run.MaskWhistle, &_run.MaskWhine})
         filter->Sanitize();
     _run.Release.Sanitize();
 }

@@ -18,12 +18,12 @@ public:
     // Set before each Render
     float Rpm = 0;
     bool Running = false, Interior = false;
-    float ThrottleArea = 0;                      ///< 0..1
-    float ThrottleClosingRate = 0;               ///< openings a second
-    float SecondarySpool = 0;                    ///< of a sequential system, 0..1
-    float BoostKpa = 0, MapKpa = 101.325f;       ///< gauge and absolute
+    float ThrottleArea = 0;                 ///< 0..1
+    float ThrottleClosingRate = 0;          ///< openings a second
+    float SecondarySpool = 0;               ///< of a sequential system, 0..1
+    float BoostKpa = 0, MapKpa = 101.325f;  ///< gauge and absolute
     float AirKgS = 0;
-    float Level = 1;                             ///< the user's, 0..2
+    float Level = 1;  ///< the user's, 0..2
     float MasterLevel = 1;
 
     /// Does nothing without a turbocharger.
@@ -96,13 +96,13 @@ private:
     Rng _rng{2050759141};
 
     // The machine
-    float _boostMax;        // kPa
-    float _fullFlow;        // kg/s, at redline and full boost
-    float _fullTip;         // m/s, then
-    float _wheelM;          // diameter
-    float _ratio;           // supercharger turns a crank turn
-    float _compression;     // inside a screw
-    float _fullPressure;    // kPa across the rotors at full boost
+    float _boostMax;      // kPa
+    float _fullFlow;      // kg/s, at redline and full boost
+    float _fullTip;       // m/s, then
+    float _wheelM;        // diameter
+    float _ratio;         // supercharger turns a crank turn
+    float _compression;   // inside a screw
+    float _fullPressure;  // kPa across the rotors at full boost
     float _fullWhineHz;
     float _sizeGain;
 

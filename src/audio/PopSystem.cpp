@@ -111,7 +111,8 @@ void PopSystem::Trigger(const Pending& pop, int offset) {
     if (Kind& kind = pop.Bang ? _bangs : _cracks; !kind.Clips.empty()) {
         auto voice = std::find_if(_voices.begin(), _voices.end(), [](const Voice& v) { return !v.Active; });
         if (voice == _voices.end())
-            voice = std::max_element(_voices.begin(), _voices.end(), [](const Voice& a, const Voice& b) { return a.Pos < b.Pos; });
+            voice =
+                std::max_element(_voices.begin(), _voices.end(), [](const Voice& a, const Voice& b) { return a.Pos < b.Pos; });
         *voice = {.Active = true, .Delay = std::max(0, offset)};
         const float pan = _rng.Range(-0.3f, 0.3f);
         voice->PanL = std::sqrt((1 - pan) / 2);
@@ -135,8 +136,10 @@ void PopSystem::Trigger(const Pending& pop, int offset) {
             voice->FadeLength = _bankRate * 0.04f;
         }
     }
-    if (pop.Bang) Duck(5.5f * std::min(1.0f, e) + 3.5f, 0.04f);
-    else Duck(3 * e + 1.5f, 0.015f);
+    if (pop.Bang)
+        Duck(5.5f * std::min(1.0f, e) + 3.5f, 0.04f);
+    else
+        Duck(3 * e + 1.5f, 0.015f);
 }
 
 void PopSystem::StartTrain(float energy, int offset, float seconds, float body) {
@@ -230,8 +233,10 @@ void PopSystem::EndTrain() {
 
 void PopSystem::Render(Block& left, Block& right, int n) {
     const float seconds = static_cast<float>(n) / _fs;
-    if (_duckHold > 0) _duckHold -= seconds;
-    else _duckDb *= std::exp(-seconds / 0.11f);
+    if (_duckHold > 0)
+        _duckHold -= seconds;
+    else
+        _duckDb *= std::exp(-seconds / 0.11f);
     if (_duckDb > -0.01f) _duckDb = 0;
     for (Voice& voice : _voices)
         if (voice.Active) Sound(voice, left, right, n);

@@ -38,13 +38,13 @@ Spectrum::Spectrum(std::span<const float> samples, int rate) {
     _binHz = static_cast<double>(rate) / n;
     _width = 3 * _binHz;
     std::vector<float> windowed(n);
-    for (int i = 0; i < n; i++)
-        windowed[i] = samples[i] * static_cast<float>(0.5 - 0.5 * std::cos(2 * M_PI * i / n));
+    for (int i = 0; i < n; i++) windowed[i] = samples[i] * static_cast<float>(0.5 - 0.5 * std::cos(2 * M_PI * i / n));
     std::vector<kiss_fft_cpx> bins(n / 2 + 1);
     kiss_fftr_cfg plan = kiss_fftr_alloc(n, 0, nullptr, nullptr);
     kiss_fftr(plan, windowed.data(), bins.data());
     kiss_fftr_free(plan);
-    for (const kiss_fft_cpx& bin : bins) _power.push_back(static_cast<double>(bin.r) * bin.r + static_cast<double>(bin.i) * bin.i);
+    for (const kiss_fft_cpx& bin : bins)
+        _power.push_back(static_cast<double>(bin.r) * bin.r + static_cast<double>(bin.i) * bin.i);
 }
 
 double Spectrum::Energy(double fromHz, double toHz) const {

@@ -20,13 +20,9 @@ JsonValue Message(std::string_view type) {
     return message;
 }
 
-// The app's finer models, and a driver who shifts.
-JsonValue Prepared(const JsonValue& config) {
+// The driver shifts.
+JsonValue WithManualGearbox(const JsonValue& config) {
     const JsonValue own = config.DeepClone();
-    const JsonValue behavior = JsonValue::NewObject();
-    for (const char* name : {"sportLimiter", "downshiftAfterfire", "exhaustTemp", "engineBraking", "brakes"})
-        behavior.Set(name, true);
-    own.Set("appBehavior", behavior);
     const JsonValue gearbox = JsonValue::NewObject();
     gearbox.Set("mode", "manual");
     own.Set("automaticTransmission", gearbox);
@@ -37,8 +33,10 @@ JsonValue Prepared(const JsonValue& config) {
 std::pair<std::string, std::vector<double>> Split(std::string_view text) {
     std::vector<std::string> parts(1);
     for (const char c : text) {
-        if (c == ':') parts.emplace_back();
-        else parts.back() += c;
+        if (c == ':')
+            parts.emplace_back();
+        else
+            parts.back() += c;
     }
     std::vector<double> numbers;
     for (std::size_t i = 1; i < parts.size(); i++) numbers.push_back(std::stod(parts[i]));
@@ -57,11 +55,11 @@ Recording::Recording(const std::string& banks, const JsonValue& config, const Js
     for (const auto& entry : std::filesystem::directory_iterator(banks)) {
         std::ifstream file(entry.path(), std::ios::binary);
         const std::string bytes((std::istreambuf_iterator<char>(file)), {});
-        _engine.LoadBank(std::make_shared<const Audio::AudioBank>(
-            Audio::AudioBank::Load(bytes, entry.path().filename().string())));
+        _engine.LoadBank(
+            std::make_shared<const Audio::AudioBank>(Audio::AudioBank::Load(bytes, entry.path().filename().string())));
     }
     _profile = Audio::EngineAudioProfile::FromConfig(config);
-    _drive = std::make_unique<Audio::SimulatedDrive>(_engine, Prepared(config), controls.DeepClone(), BlockSize);
+    _drive = std::make_unique<Audio::SimulatedDrive>(_engine, WithManualGearbox(config), controls.DeepClone(), BlockSize);
     _drive->OnBlock = [this, block = std::array<float, 2 * BlockSize>()]() mutable {
         _engine.Render(block, 2);
         for (std::size_t i = 0; i < block.size(); i += 2) {

@@ -11,7 +11,7 @@
 namespace Torvane::Listening {
 
 struct Sound {
-    int Rate = 48000;             ///< Hz
+    int Rate = 48000;  ///< Hz
     std::vector<float> L, R;
 
     std::vector<float> Mono() const;

@@ -28,7 +28,8 @@ Color Heat(double x) {
     const auto channel = [x](double from, double to) {
         return static_cast<std::uint8_t>(255 * std::clamp((x - from) / (to - from), 0.0, 1.0));
     };
-    return {channel(0.25, 0.7), channel(0.45, 0.95), static_cast<std::uint8_t>(std::max<int>(channel(0.8, 1), 160 * std::sin(M_PI * std::clamp(x * 1.4, 0.0, 1.0))))};
+    return {channel(0.25, 0.7), channel(0.45, 0.95),
+            static_cast<std::uint8_t>(std::max<int>(channel(0.8, 1), 160 * std::sin(M_PI * std::clamp(x * 1.4, 0.0, 1.0))))};
 }
 
 }  // namespace

@@ -25,19 +25,19 @@ struct Pipes {
 /// An engine as far as its exhaust is heard.
 struct Engine {
     std::string_view Name;
-    int Fs;                         // of its clips, Hz
-    double LowestRpm, HighestRpm;   // of its cycles
-    std::vector<int> Exhaust;       // of each firing in its order
-    std::vector<double> Gain;       // of each firing
-    std::vector<double> HeaderMs;   // how much later each firing comes out
+    int Fs;                        // of its clips, Hz
+    double LowestRpm, HighestRpm;  // of its cycles
+    std::vector<int> Exhaust;      // of each firing in its order
+    std::vector<double> Gain;      // of each firing
+    std::vector<double> HeaderMs;  // how much later each firing comes out
     std::vector<Pipes> Exhausts;
     std::vector<double> Mic, MicMs;  // level and delay of each exhaust at the ear
-    double ValveFlow;               // what a valve lets through, 1/s
+    double ValveFlow;                // what a valve lets through, 1/s
     double Compression;
     double ValveOpens, ValveOpenFor;  // degrees before the lower dead centre, and for how many
-    double SteepenM;                // way on which strong waves steepen, m
+    double SteepenM;                  // way on which strong waves steepen, m
     double MiddleEcho;
-    double RadiatesHz;              // above it the open end sends out everything
+    double RadiatesHz;  // above it the open end sends out everything
 
     int Firings() const { return static_cast<int>(Exhaust.size()); }
 };
@@ -254,8 +254,7 @@ Wave Run(const Engine& e, const LoadState& load, const std::vector<double>& spee
         for (int k = 0; k < 2 * firings; k++) {
             const int slot = k % firings;
             const double strength = scatter / 0.15 * rng.Gauss();
-            const double at =
-                t + k * interval + load.TimeScatter * interval * rng.Gauss() + e.HeaderMs[slot] * 0.001 * e.Fs;
+            const double at = t + k * interval + load.TimeScatter * interval * rng.Gauss() + e.HeaderMs[slot] * 0.001 * e.Fs;
             const auto first = static_cast<std::ptrdiff_t>(std::ceil(at));
             Wave& header = headers[e.Exhaust[slot]];
             for (std::ptrdiff_t i = std::max<std::ptrdiff_t>(0, -first); i < std::ssize(usual); i++)
@@ -280,8 +279,7 @@ Audio::AudioBank::ClipSource CutCycle(const Engine& e, const LoadState& load, co
         if (from + i >= 0 && from + i < std::ssize(run)) x[i] = run[from + i];
 
     Audio::AudioBank::ClipSource clip;
-    for (int j = 0; j < firings + 2; j++)
-        clip.Markers.push_back(static_cast<std::int32_t>(margin + std::lround(j * interval)));
+    for (int j = 0; j < firings + 2; j++) clip.Markers.push_back(static_cast<std::int32_t>(margin + std::lround(j * interval)));
     const auto begin = x.begin() + clip.Markers[1], end = x.begin() + clip.Markers[firings + 1];
     const auto count = static_cast<double>(end - begin);
     const auto centre = [&] {

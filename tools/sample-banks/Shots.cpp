@@ -25,8 +25,8 @@ struct Band {
 struct PopShape {
     float Drive;
     float Seconds;
-    float Wave;            // length of the pressure wave, s
-    float Hz, Ring;        // of the pipe, and how long it rings, s
+    float Wave;      // length of the pressure wave, s
+    float Hz, Ring;  // of the pipe, and how long it rings, s
     std::array<Band, 3> Noise;
 };
 
@@ -98,7 +98,8 @@ struct Crank {
 
 // The loop must close: the gear turns a whole number of teeth, and noise and filters run round it once before.
 std::vector<float> CrankLoop(std::uint32_t seed, const Crank& crank) {
-    const auto n = static_cast<std::size_t>(std::lround(static_cast<float>(crank.Compressions) / crank.CompressionsPerSecond * Fs));
+    const auto n =
+        static_cast<std::size_t>(std::lround(static_cast<float>(crank.Compressions) / crank.CompressionsPerSecond * Fs));
     Rng rng(seed);
     std::vector<float> heaviness;
     for (int i = 0; i < crank.Compressions; i++) heaviness.push_back(1 + 0.2f * rng.NextSigned());
@@ -166,7 +167,8 @@ std::vector<float> Engage() {
             return gain * (thud + 0.5f * ring * std::exp(-s / 0.006f));
         };
         const float white = rng.NextSigned();
-        const float clatter = metal.Process(white) * (std::exp(-t / 0.004f) + (t > SecondStrike ? std::exp((SecondStrike - t) / 0.005f) : 0));
+        const float clatter =
+            metal.Process(white) * (std::exp(-t / 0.004f) + (t > SecondStrike ? std::exp((SecondStrike - t) / 0.005f) : 0));
         const float up = std::min(1.0f, t / 0.16f);
         gear += (120 + 300 * up) / Fs;
         const float motor = up * (std::sin(Audio::AudioMath::TwoPi * gear) * 0.18f + 0.25f * brushes.Process(white));
