@@ -1,0 +1,26 @@
+#pragma once
+
+namespace Torvane::Visuals {
+
+/// How a vehicle stands on the road and what it does at this moment. All zero, it rests at the origin and faces +x.
+struct TrackCarPose {
+    /// The middle of the vehicle on the ground, in metres; Y runs along the world's z axis.
+    float X = 0, Y = 0;
+    /// Where the nose points, in radians from the x axis; growing turns left.
+    float Heading = 0;
+    /// Along the heading; negative backwards.
+    float SpeedMs = 0;
+    /// Of the front wheels in radians, positive to the left.
+    float Steer = 0;
+    /// In m/s².
+    float LongAccel = 0, LatAccel = 0;
+    bool Braking = false, Reversing = false;
+    /// In radians: the vehicle moves along Heading - Slip.
+    float Slip = 0;
+    /// How much the rear slides: 0 grips, 1 and more slides fully.
+    float Slide = 0;
+    /// By which the driven wheels' surface outruns the road.
+    float RearSpinMs = 0;
+};
+
+}  // namespace Torvane::Visuals

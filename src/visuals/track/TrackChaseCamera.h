@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/render/Camera.h"
+#include "visuals/track/TrackCar.h"
+#include "visuals/track/TrackCarPose.h"
+
+namespace Torvane::Visuals {
+
+/// Trails the player's vehicle: it stands behind where the vehicle headed a moment ago and looks at where it goes now.
+class TrackChaseCamera {
+public:
+    struct Wishes {
+        /// In metres from where the vehicle asks for it.
+        float Side = 0, Back = 0, Lift = 0;
+        /// In radians, around the vehicle.
+        float LookYaw = 0, LookPitch = 0;
+    };
+
+    /// Snapping takes it there at once.
+    void Follow(Platform::Camera& camera, const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes, float seconds,
+                bool snap);
+
+private:
+    float _heading = 0;
+};
+
+}  // namespace Torvane::Visuals
