@@ -1,0 +1,191 @@
+#pragma once
+
+#include <memory>
+
+#include "base/Event.h"
+#include "runtime/SimulationBridge.h"
+#include "ui/session/EngineInfo.h"
+
+namespace Torvane::UI {
+
+using Physics::JsonValue;
+using Runtime::StartRequestResult;
+
+enum class DriveScene : std::int32_t { Engine, Circuit, Drag };
+
+/// Through this the interface drives: every pedal, gear, start and stop of pages, consoles and keys comes here, where it is
+/// settled who holds the throttle and the brake. Main thread only.
+class DriveController {
+public:
+    static constexpr double ThrottleIntervalS = 0.035;
+    /// The brake assistant takes the throttle away over the last km/h below the speed that the road allows …
+    static constexpr double AssistEaseKph = 4;
+    /// … and brakes so far above it.
+    static constexpr double AssistBrakeKph = 2;
+    /// A car on the drag strip rolls from here on.
+    static constexpr double DragFalseStartKph = 0.8;
+
+    /// The bridge must outlive the controller.
+    explicit DriveController(Runtime::SimulationBridge& bridge);
+    ~DriveController();
+
+    Runtime::SimulationBridge& Bridge;
+    Tuning::TuningModel& Model;
+    EngineInfo Engine;
+    /// Whoever changes the tune raises it; what is made from the tune follows it.
+    int TuningVersion = 0;
+
+    /// The start has to be confirmed; with the assessment that says why.
+    Event<const JsonValue&> RiskRequested;
+    /// The user wants to go to this workspace.
+    Event<const Text&> WorkspaceRequested;
+    /// A short message for the user.
+    Event<const Text&> Notice;
+    Event<> TuningChanged;
+    Event<DriveScene> SceneChanged;
+
+    /// Once a displayed frame, before the pages, with its seconds.
+    void Tick(double dt);
+
+    // What drives now
+    const Runtime::SimFrame* Frame() const { return Bridge.Frame(); }
+    /// "off", "cranking", "catching", "on" or "stopping"
+    const Text& State() const { return Bridge.EngineState(); }
+    bool IsOff() const { return State() == "off"; }
+    bool IsOn() const { return State() == "on"; }
+    /// The engine listens to the throttle.
+    bool ThrottleActive() const { return IsOn() || State() == "catching"; }
+    double Throttle() const { return _throttle; }  ///< percent
+    double Gear() const { return Bridge.Gear(); }  ///< 0 is neutral
+    bool BrakeHeld() const { return Model.State.BrakeHeld; }
+    bool Automatic() const { return Model.State.AutomaticTransmission.Mode != "manual"; }
+    bool ThrottleHold() const { return _throttleHold; }
+    bool PointerDrivesThrottle() const { return _pointerThrottleOwners > 0; }
+
+    // Throttle, brake and gears
+    void SetKeyThrottle(bool held);
+    void PointerThrottle(bool begin);
+    void SetThrottleFromPointer(double value);
+    void ReleasePointerThrottle(bool zero);
+    /// The throttle stays where it was released.
+    void SetThrottleHold(bool on);
+    /// Once for each press and each release of one source; the brake is held while any source holds it.
+    void SetBrake(bool held);
+    /// When the app loses the focus.
+    void ReleaseAllInputs();
+    void Shift(int delta) { Bridge.Shift(delta); }
+    void SelectGear(int gear) { Bridge.SelectGear(gear); }
+    void SetAutomatic(bool automatic);
+
+    // Starting and stopping
+    /// The start button went down; ReleaseStart when it comes up.
+    StartRequestResult BeginStart();
+    void ReleaseStart() { Bridge.ReleaseStartHold(); }
+    void StartIgnoringRisk();
+    /// True when the tune is safe then.
+    bool ApplySafeRecommendations(const JsonValue& risk);
+    void DeclineRisk();
+    void RequestRiskDialog();
+    void Stop();
+    /// A click, as opposed to a hold, only stops.
+    void StartButtonClick() { Stop(); }
+    void SpaceDown();
+    void AbortIfCranking();
+
+    // Life and service
+    void SetLifetime(bool on);
+    void RepairEngine() { Bridge.RepairCurrentEngine(); }
+    void RepairGearbox() { Bridge.RepairCurrentTransmission(); }
+    /// "fuel", "oil", "battery" or "all"; only with the engine off.
+    void ServiceSystems(const Text& service = "all");
+
+    // Scenes
+    DriveScene Scene() const { return _scene; }
+    void SetScene(DriveScene scene);
+    const Runtime::TrackLayout& Circuit() const { return *_circuit; }
+    /// Leaves the present circuit; the caller enters the new one. The layout must live on.
+    void SelectCircuit(const Runtime::TrackLayout& layout);
+
+    // Race inputs
+    void RaceGas(bool held) { _raceGas = held; }
+    void RaceBrake(bool held) { _raceBrake = held; }
+    void RaceHandbrake(bool held) { _raceHandbrake = held; }
+    void SetRaceKeys(bool gas, bool brake) {
+        _keyGas = gas;
+        _keyBrake = brake;
+    }
+    void SetKeyHandbrake(bool held) { _keyHandbrake = held; }
+    // -1 to 1, positive to the left
+    void SetPadSteer(double value) { _padSteer = value; }
+    void SetKeySteer(double value) { _keySteer = value; }
+    /// On a circuit also selects the direction.
+    void RaceShift(int delta);
+
+    // Circuits
+    bool BrakeAssist = true;
+    bool AssistBraking() const { return _assistBraking; }
+    bool Reversing() const;
+    bool DriftMode() const { return Bridge.TrackDrift(); }
+    void SetDriftMode(bool on) { Bridge.SetTrackDrift(on); }
+    /// Puts the car back on the road, or at the start line when it stands on the road.
+    void RescueTrack();
+    void RestartTrack();
+    bool RescueRestarts() const;
+
+    // Drag races
+    Runtime::DragOpponentKind DragOpponent() const { return Bridge.DragOpponentKind; }
+    void SetDragOpponent(Runtime::DragOpponentKind kind) { Bridge.DragOpponentKind = kind; }
+    /// The race screen sets it while the car rolls out behind the finish; it is braked then.
+    bool DragRunOff = false;
+    bool DragStopping() const { return _dragStopping; }
+    void ToggleDragRace();
+    void RestartDragRace();
+    void EndDragRace();
+
+    // Challenges
+    void StartFaultChallenge();
+    /// True for the right guess.
+    bool DiagnoseFault(std::string_view id);
+    Text FaultSymptom(std::string_view id) const;
+    Text FaultLabel(std::string_view id) const;
+    void ResetChallenge() { Bridge.ResetChallengeMetrics(Model.State.ChallengeMode); }
+
+private:
+    void WriteThrottle(double value);
+    void TickKeyThrottle(double dt);
+    void TellLimiter();
+    void TickCircuit(double dt);
+    void TickDrag(double dt);
+    void HoldRaceBrake(bool wanted);
+    void SlewRaceThrottle(double target, double dt);
+    void ReleaseRaceInputs();
+    void LineUp();
+    bool DragRaceActive() const;
+
+    std::unique_ptr<Runtime::UserRiskPolicy> _riskPolicy;
+
+    double _throttle = 0;       ///< percent, as last written
+    double _throttleTimer = 0;  ///< s
+    bool _throttleHold = false, _keyThrottle = false;
+    int _pointerThrottleOwners = 0, _brakeOwners = 0;
+    /// The user knows of the speed limiter until the car has fallen well below it.
+    bool _limiterTold = false;
+
+    DriveScene _scene = DriveScene::Engine;
+    const Runtime::TrackLayout* _circuit;
+    bool _raceGas = false, _raceBrake = false, _keyGas = false, _keyBrake = false;
+    bool _raceHandbrake = false, _keyHandbrake = false;
+    double _padSteer = 0, _keySteer = 0;
+    /// The race holds one brake of its own.
+    bool _raceHoldsBrake = false;
+    double _raceThrottle = 0;  ///< percent, before rounding
+    bool _assistBraking = false;
+    bool _reverseWanted = false;
+    double _standingBraked = 0;   ///< s
+    double _awaitingReverse = 0;  ///< s until the simulation confirms the direction
+    bool _dragStopping = false;
+    /// The simulation drives the throttle at the start of a drag race.
+    bool _simulationThrottle = false;
+};
+
+}  // namespace Torvane::UI

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "base/Text.h"
+
+namespace Torvane::UI {
+
+class DriveController;
+
+/// Explains why the vehicle gains no speed, and what would help.
+class SpeedAdvisor {
+public:
+    struct Suggestion {
+        Text Title, Detail;
+    };
+
+    SpeedAdvisor() { Suggestions.reserve(8); }
+
+    /// Judges the newest frame.
+    void Update(const DriveController& drive);
+
+    /// Only when the vehicle gains little speed under throttle.
+    std::vector<Suggestion> Suggestions;
+    int GearIndex = 0;
+    /// Of gear and final drive; 0 in neutral.
+    double TotalRatio = 0;
+    double Speed = 0;            ///< km/h
+    double Accel = 0;            ///< m/s²
+    double Throttle = 0;         ///< whole percent
+    double Redline = 0;          ///< rpm
+    double GearSpeedLimit = 0;   ///< km/h at the redline in this gear, infinite in neutral
+    double ElectronicLimit = 0;  ///< km/h, infinite without a limiter
+    double MaxTraction = 0;      ///< N
+    double Resist = 0;           ///< N
+    bool Brake = false;
+    /// The vehicle gains speed as it should.
+    bool Ok = false;
+    bool NeedsAdvice = false;
+    Text Reason = "等待车辆运行后分析。";
+    /// Speed and verdict.
+    Text MetaText;
+};
+
+}  // namespace Torvane::UI
