@@ -1,0 +1,187 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "ui/session/DriveController.h"
+#include "ui/session/DynoCurveCache.h"
+#include "ui/session/TuneStorage.h"
+
+namespace Torvane::Audio {
+class EngineAudioRunner;
+}
+
+namespace Torvane::UI {
+
+/// The interface's one road to changing the tune. While the engine is off an edit holds at once; while it runs, what
+/// changes its structure is collected in a draft that the user applies or discards. Every operation that returns a text
+/// returns the refusal, for the field that caused it. Main thread only.
+class TuneSession {
+public:
+    /// What has to follow a change.
+    enum class Effect { None = 0, Engine = 1, Voice = 2, Visual = 4, All = 7 };
+
+    /// The structure that one engine shall get.
+    struct StructuralDraft {
+        Text EngineId;
+        Tuning::EngineBuild Build;
+        bool BuildDirty = false;  ///< differs from the factory's
+        bool Invincible = false;
+        Text Induction = "stock";
+        Tuning::ComponentMaterials Materials;
+        Text Durability = "demo";
+    };
+
+    /// Both must outlive the session.
+    TuneSession(DriveController& controller, TuneStorage& storage);
+    ~TuneSession();
+
+    DriveController& Controller;
+    TuneStorage& Storage;
+    /// Re-voiced after a change; may be missing.
+    Torvane::Audio::EngineAudioRunner* Audio = nullptr;
+    DynoCurveCache Dyno;
+
+    Tuning::TuningModel& Model() const { return Controller.Model; }
+    Runtime::SimulationBridge& Bridge() const { return Controller.Bridge; }
+
+    /// Rises with every change that a page may show.
+    int Version() const { return _version; }
+    /// Every message for the user.
+    Event<const Text&> Status;
+    const std::optional<Text>& LastStatus() const { return _lastStatus; }
+    /// Announces a message; an absent or empty one is ignored.
+    void Say(const std::optional<Text>& text);
+
+    /// Once a displayed frame, after the controller's.
+    void Tick(double seconds);
+    /// Before the app may end: what waits to be written is written.
+    void Flush();
+    bool SaveDraftNow();
+
+    // The draft
+    /// Null while there is none.
+    const StructuralDraft* Draft() const { return _draft ? &*_draft : nullptr; }
+    bool HasDraft() const { return _draft.has_value(); }
+    /// Structural edits go into the draft.
+    bool DraftMode() const { return HasDraft() || !Controller.IsOff(); }
+    /// The draft is being applied.
+    bool Busy() const { return _reload != nullptr; }
+    void Apply();
+    void Discard();
+    /// Writes a draft into a captured tune.
+    static void Merge(const JsonValue& snapshot, const StructuralDraft& draft);
+
+    // The engine as it will be: the draft's where there is one, else the live one's
+    const Text& EngineId() const;
+    const Tuning::EngineBuild& Build() const;
+    bool BuildDirty() const;
+    bool Invincible() const;
+    Text Induction() const;
+    Text Durability() const;
+    /// Of "piston", "seal" or "bearing".
+    Text Material(std::string_view key) const;
+    Tuning::Reinforcement& Reinforcement() const;
+    // Without an id, those of the engine above
+    /// Missing for an unknown engine.
+    JsonValue FactoryProfile(const std::optional<Text>& id = {}) const;
+    Text EngineName(const std::optional<Text>& id = {}) const;
+    bool IsDiesel() const;
+    /// Built as a rotary engine by its factory.
+    bool RotaryBorn() const;
+    bool IsRotary() const;
+
+    // Engine edits
+    std::optional<Text> SetBuildValue(const Text& key, const JsonValue& value);
+    std::optional<Text> ApplyBuildPatch(const JsonValue& patch, const std::optional<Text>& doneText = {});
+    /// A ready-made layout of the tables.
+    std::optional<Text> ApplyPreset(std::string_view presetId);
+    void RestoreFactory();
+    void SetInvincible(bool enabled);
+    void SetInduction(const Text& mode);
+    void SetMaterial(std::string_view key, const Text& value);
+    void SetDurability(const Text& mode);
+    /// True when the engine is loaded, false when it waits in the draft, nothing when it was refused.
+    std::optional<bool> SelectEngine(const Text& id);
+    std::optional<Text> CommitReinforcement(std::string_view key, std::string_view raw);
+
+    // Vehicle, sound and fuel edits: these hold at once, whether the engine runs or not
+    std::optional<Text> CommitVehicle(std::string_view key, const Text& raw);
+    /// The forward gear counted from 0.
+    std::optional<Text> SetGearRatio(int gearIndex, std::string_view raw);
+    std::optional<Text> RestoreVehicleFactory(bool ratiosOnly);
+    void SetTransmissionMode(bool automatic);
+    void SetRoadSurface(std::string_view id);
+    /// Throws for an unknown control.
+    void SetControl(std::string_view id, double value);
+    void SetExhaust(std::string_view id);
+    void SetHeader(std::string_view id);
+    void SetLifetime(bool on);
+    double FuelCapacityLiters() const;
+    std::optional<Text> SetFuelCapacity(std::string_view raw);
+    bool InfiniteFuel() const { return Storage.InfiniteFuel(); }
+    void SetInfiniteFuel(bool on);
+
+    // A/B comparison: slot "a" before, "b" after a modification, forgotten when the app ends
+    void SetAbSlot(std::string_view slot);
+    void SwapAb();
+    // Missing while the slot is empty
+    const JsonValue& AbA() const { return _abA; }
+    const JsonValue& AbB() const { return _abB; }
+    /// The slot last switched to.
+    const std::optional<Text>& AbActive() const { return _abActive; }
+    Text AbStatusText() const;
+
+    // Named saves
+    void SavePreset(std::string_view rawName);
+    bool LoadPreset(std::string_view name);
+    void DeletePreset(std::string_view name);
+
+    // Backup
+    std::string BuildBackupText() const;
+    /// True when the working tune was replaced. The message was announced, too.
+    bool ImportBackup(std::string_view text, Text& message);
+
+    // Launch
+    static constexpr double StartGuardSeconds = 8;
+    /// Once, before the simulation gets its first configuration. True when the last working tune is back.
+    bool RestoreDraftBeforeStart();
+    /// The last launch died while starting; this one uses the factory's tune.
+    bool StartRecovered() const { return _startRecovered; }
+    /// The file that then holds the working tune: empty when it could not be moved, nothing when there was none.
+    const std::optional<Text>& RecoveredDraft() const { return _recoveredDraft; }
+
+private:
+    void Changed(Effect effect);
+    /// A change that pages show and that is saved, but that nothing else has to follow.
+    void Noted();
+    /// The same, when the simulated engine changed.
+    void EngineNoted();
+    StructuralDraft& EnsureDraft();
+    StructuralDraft SeedDraft(const Text& id) const;
+    bool HasStructuralEdits() const;
+    void FinishReload();
+    void ResetDrivetrain();
+    int CurrentGear() const;
+    bool ApplySnapshot(const JsonValue& snapshot);
+
+    int _version = 0;
+    std::optional<StructuralDraft> _draft;
+    std::shared_ptr<Runtime::ReloadOperation> _reload;
+    bool _reloadRestart = false;
+    std::optional<Text> _lastStatus;
+    JsonValue _abA, _abB;
+    std::optional<Text> _abActive;
+    bool _startRecovered = false;
+    std::optional<Text> _recoveredDraft;
+    Subscription _tuningChanged;
+
+    // Seconds left; idle below 0
+    double _saveTimer = -1, _voiceTimer = -1, _visualTimer = -1, _startGuard = -1;
+};
+
+constexpr TuneSession::Effect operator|(TuneSession::Effect a, TuneSession::Effect b) {
+    return static_cast<TuneSession::Effect>(static_cast<int>(a) | static_cast<int>(b));
+}
+
+}  // namespace Torvane::UI
