@@ -1,0 +1,52 @@
+#include "ui/kit/NumberField.h"
+
+#include <cmath>
+
+#include "base/Rounding.h"
+#include "physics/values/Js.h"
+#include "physics/values/JsMath.h"
+
+namespace Torvane::UI {
+
+NumberField::NumberField(const Text& unit, bool allowEmpty)
+    : Element("number-field"), Input(Make<Platform::TextField>("number-field__input")), AllowEmpty(allowEmpty) {
+    Input.Delayed = true;
+    Input.Keyboard = Platform::KeyboardKind::NumbersAndPunctuation;
+    if (!unit.Empty()) Ui::Text(unit, "number-field__unit", *this);
+    Input.On(EventType::FocusIn, [this](UiEvent&) {
+        _editing = true;
+        AddClass("is-focused");
+    });
+    Input.On(EventType::FocusOut, [this](UiEvent&) {
+        _editing = false;
+        RemoveClass("is-focused");
+    });
+    Input.On(EventType::ValueChanged, [this](UiEvent& event) { Commit(event.Value); });
+    // The unit belongs to the field.
+    On(EventType::Click, [this](UiEvent& event) {
+        if (event.Target == this && IsEnabledInHierarchy()) Input.Focus();
+    });
+}
+
+void NumberField::SetText(const Text& text) {
+    if (_editing || text == _shown) return;
+    _shown = text;
+    Input.SetValue(text);
+}
+
+void NumberField::Commit(std::string_view typed) {
+    const Text text = Physics::Js::TrimJs(typed);
+    if (text == _shown) return;
+    if (text.Empty() && !AllowEmpty) {
+        Input.SetValue(_shown);
+        return;
+    }
+    _shown = text;
+    Committed(text);
+}
+
+std::string NumberField::Format(double value, int maxDecimals) {
+    return std::isfinite(value) ? Physics::JsMath::NumberToString(RoundHalfEven(value, maxDecimals)) : std::string();
+}
+
+}  // namespace Torvane::UI

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "ui/kit/Ui.h"
+
+namespace Torvane::UI {
+
+/// A number of which every part has its own style: prefix, whole part, decimals, unit. It writes only what changes.
+class NumberLabel : public Element {
+public:
+    explicit NumberLabel(const std::optional<Text>& unit = {}, std::string_view classes = {},
+                         const std::optional<Text>& prefix = {});
+
+    // Null where there is none.
+    Label* PrefixLabel() const { return _prefix; }
+    Label* UnitLabel() const { return _unit; }
+
+    void SetValue(double value, int decimals = 0, bool group = false);
+    /// With a "+" where it isn't negative.
+    void SetSigned(double value, int decimals = 0);
+    void SetText(const Text& text) { Show(text, {}); }
+    /// The unit is hidden with it.
+    void SetDash();
+
+private:
+    void Show(const Text& integer, const Text& fraction);
+
+    Label* _prefix = nullptr;
+    Label* _integer = nullptr;
+    Label* _fraction = nullptr;
+    Label* _unit = nullptr;
+};
+
+}  // namespace Torvane::UI

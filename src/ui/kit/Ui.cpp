@@ -1,0 +1,22 @@
+#include "ui/kit/Ui.h"
+
+#include "platform/ui/ClassNames.h"
+
+namespace Torvane::UI {
+
+Ui::CardParts Ui::Card(const Torvane::Text& eyebrow, const Torvane::Text& title, Element& parent, std::string_view classes) {
+    Element& card = Box("card", parent);
+    AddClasses(card, classes);
+    Element& head = Box("card__head", card);
+    Element& titles = Box("card__titles", head);
+    if (!eyebrow.Empty()) Text(eyebrow, "eyebrow", titles);
+    if (!title.Empty()) Text(title, "card__title", titles);
+    head.SetClass("is-empty", titles.Children().empty());
+    return {card, Box("card__trailing", head)};
+}
+
+void Ui::AddClasses(Element& element, std::string_view classes) {
+    Platform::ForEachClass(classes, [&](std::string_view name) { element.AddClass(name); });
+}
+
+}  // namespace Torvane::UI

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string_view>
+
+#include "base/Text.h"
+#include "platform/ui/Element.h"
+#include "platform/ui/Label.h"
+
+namespace Torvane::UI {
+
+// The interface is written in the toolkit's words.
+using Platform::Color;
+using Platform::Color32;
+using Platform::Display;
+using Platform::Element;
+using Platform::EventPhase;
+using Platform::EventType;
+using Platform::Label;
+using Platform::Length;
+using Platform::Percent;
+using Platform::Point;
+using Platform::Rect;
+using Platform::StyleProperty;
+using Platform::UiEvent;
+
+/// How every page builds and refreshes its elements. The setters write nothing when nothing changes, so that they can be
+/// called with every frame. Lists of classes are separated by spaces.
+struct Ui {
+    static Element& Box(std::string_view classes, Element& parent) { return parent.Make(classes); }
+    static Label& Text(const Torvane::Text& text, std::string_view classes, Element& parent) {
+        return parent.Make<Label>(text, classes);
+    }
+
+    struct CardParts {
+        Element& Card;
+        /// At the right of the head, for buttons and values.
+        Element& Trailing;
+    };
+    /// Without an eyebrow or a title where the text is empty.
+    static CardParts Card(const Torvane::Text& eyebrow, const Torvane::Text& title, Element& parent,
+                          std::string_view classes = {});
+
+    static void AddClasses(Element& element, std::string_view classes);
+    static void Set(Label& label, const Torvane::Text& text) { label.SetText(text); }
+    static void Toggle(Element& element, std::string_view name, bool on) { element.SetClass(name, on); }
+    /// Beats the style sheet from the first call on.
+    static void Show(Element& element, bool visible) {
+        element.Set(StyleProperty::Display, visible ? Display::Flex : Display::None);
+    }
+};
+
+}  // namespace Torvane::UI
