@@ -31,8 +31,8 @@ void Loft(TrackMesh& m, std::span<const Section> profile, Color32 sides, Color32
 
 void AddRider(TrackMesh& m, Color32 paint, Color32 shade) {
     // The torso leans forward over the tank.
-    m.Box({0, 1.0450001f, -0.08f}, {0.17f, 0, 0}, {0, 0.087336384f, -0.048706844f}, {0, 0.14500004f, 0.26f}, Suit, SuitLight, Suit,
-          true);
+    m.Box({0, 1.0450001f, -0.08f}, {0.17f, 0, 0}, {0, 0.087336384f, -0.048706844f}, {0, 0.14500004f, 0.26f}, Suit, SuitLight,
+          Suit, true);
     Across(m, {0.05f, 1.0035831f, -0.36368096f}, {0.05f, 1.2645832f, 0.104319006f}, paint);
     m.Blob({0, 1.215f, 0.02f}, {0.09f, 0.055f, 0.15f}, 6, paint, shade, Suit, 0);
     m.Blob({0, 1.31f, 0.33f}, {0.12f, 0.13f, 0.15f}, 8, Helmet, Helmet, HelmetShade, 0);
@@ -85,8 +85,8 @@ TrackCar Build(Color32 paint, bool ghost) {
     bike.Wheel = WheelMesh(m, bike.WheelR, 0.06f, "TrackBikeWheelFront", bike.RimShare);
     bike.WheelRear = WheelMesh(m, bike.WheelR, 0.095f, "TrackBikeWheelRear", bike.RimShare);
     AddLamps(bike, m, "TrackBike", -0.953f, {{{0, 0.865f}, {0.035f, 0.865f}, {0.04f, 0.915f}, {0, 0.915f}}}, {});
-    bike.Shadow = ShadowMesh(m, {.HalfWidth = 0.55f, .HalfLength = 1.3f, .Alpha = 140, .Roundness = 1, .Core = 0.6f},
-                             "TrackBikeShadow");
+    bike.Shadow =
+        ShadowMesh(m, {.HalfWidth = 0.55f, .HalfLength = 1.3f, .Alpha = 140, .Roundness = 1, .Core = 0.6f}, "TrackBikeShadow");
     return bike;
 }
 

@@ -15,8 +15,8 @@ constexpr Color32 Stripe{244, 244, 240, 255};
 
 /// From tail to nose. The top width is that of the belt line, where the flank bends.
 constexpr Section Stations[] = {
-    {-2.22f, 0.36f, 0.8f, 0.7f, 0.78f},   {-1.95f, 0.22f, 0.9f, 0.9f, 0.94f},   {-1.3f, 0.17f, 0.93f, 0.93f, 0.96f},
-    {-0.55f, 0.15f, 0.88f, 0.93f, 0.96f}, {0.4f, 0.15f, 0.84f, 0.93f, 0.96f},   {1.3f, 0.17f, 0.76f, 0.92f, 0.95f},
+    {-2.22f, 0.36f, 0.8f, 0.7f, 0.78f},   {-1.95f, 0.22f, 0.9f, 0.9f, 0.94f}, {-1.3f, 0.17f, 0.93f, 0.93f, 0.96f},
+    {-0.55f, 0.15f, 0.88f, 0.93f, 0.96f}, {0.4f, 0.15f, 0.84f, 0.93f, 0.96f}, {1.3f, 0.17f, 0.76f, 0.92f, 0.95f},
     {1.9f, 0.2f, 0.66f, 0.86f, 0.9f},     {2.24f, 0.3f, 0.54f, 0.66f, 0.72f},
 };
 constexpr std::size_t LastStation = std::size(Stations) - 1;
@@ -145,7 +145,8 @@ TrackCar Build(Color32 paint, bool ghost) {
     Box(m, {0, 0.29f, -2.2f}, {0.66f, 0.08f, 0.035f}, Carbon);
     Across(m, {0.26f, 0.47f, -2.228f}, {0.26f, 0.58f, -2.228f}, Plate);
     for (const float axle : {car.HalfBase, -car.HalfBase})
-        AddArches(m, {.Z = axle, .AxleY = car.WheelR, .Radius = 0.415f, .Inner = 0.88f, .Outer = 1.04f, .Top = shade, .Lip = paint});
+        AddArches(m,
+                  {.Z = axle, .AxleY = car.WheelR, .Radius = 0.415f, .Inner = 0.88f, .Outer = 1.04f, .Top = shade, .Lip = paint});
 
     car.Body = m.ToMesh("TrackCarBody");
     car.Wheel = WheelMesh(m, car.WheelR, 0.15f, "TrackCarWheel", car.RimShare);

@@ -13,12 +13,11 @@ constexpr Color32 Frame{46, 48, 54, 255}, Bumper{70, 73, 80, 255}, Chrome{176, 1
 
 // From tail to nose
 constexpr Section PickupBody[] = {
-    {-2.7f, 0.56f, 1.12f, 0.9f, 0.92f},   {-2.55f, 0.38f, 1.12f, 0.92f, 0.94f}, {-0.85f, 0.34f, 1.12f, 0.93f, 0.95f},
-    {1.15f, 0.34f, 1.1f, 0.93f, 0.95f},   {2.2f, 0.36f, 1.05f, 0.9f, 0.93f},    {2.5f, 0.48f, 1, 0.82f, 0.86f},
+    {-2.7f, 0.56f, 1.12f, 0.9f, 0.92f}, {-2.55f, 0.38f, 1.12f, 0.92f, 0.94f}, {-0.85f, 0.34f, 1.12f, 0.93f, 0.95f},
+    {1.15f, 0.34f, 1.1f, 0.93f, 0.95f}, {2.2f, 0.36f, 1.05f, 0.9f, 0.93f},    {2.5f, 0.48f, 1, 0.82f, 0.86f},
 };
 // The tractor's, from the driver to the front
-constexpr Section Hood[] = {
-    {0.05f, 1, 1.58f, 0.36f, 0.33f}, {1.3f, 1, 1.52f, 0.35f, 0.31f}, {1.78f, 1.02f, 1.42f, 0.3f, 0.26f}};
+constexpr Section Hood[] = {{0.05f, 1, 1.58f, 0.36f, 0.33f}, {1.3f, 1, 1.52f, 0.35f, 0.31f}, {1.78f, 1.02f, 1.42f, 0.3f, 0.26f}};
 
 void AddPickupCab(TrackMesh& m, Color32 paint, Color32 shade) {
     const glm::vec3 screenLow(0.87f, 1.1f, 1.15f), roofFront(0.74f, 1.8f, 0.5f), roofRear(0.74f, 1.82f, -0.62f),

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/Rounding.h"
+#include "visuals/track/TrackVehicleBuilder.h"
+#include "visuals/track/TrackView.h"
+
+// The vehicles of a race, their cameras and what they leave behind.
+namespace Torvane::Visuals {
+
+namespace {
+
+constexpr Platform::Color32 Paint{255, 138, 31, 255}, OpponentPaint{58, 124, 214, 255};
+/// A frame that took longer moves things no further.
+constexpr float LongestFrameSeconds = 0.1f;
+constexpr float BodyEaseSeconds = 0.12f;
+
+}  // namespace
+
+void TrackView::BuildVehicles() {
+    if (!_brake) {
+        _brake = TrackCarBuilder::BrakeMesh();
+        _glow = std::make_unique<BrakeGlow>();
+    }
+    const auto build = [this](Platform::Color32 paint, bool ghost) {
+        return std::make_unique<TrackRig>(TrackVehicleBuilder::Build(_vehicle, paint, ghost));
+    };
+    _player = build(Paint, false);
+    _opponent = build(OpponentPaint, false);
+    _ghost = build(Paint, true);
+}
+
+void TrackView::SetVehicle(TrackVehicleKind kind) {
+    if (kind == _vehicle) return;
+    _vehicle = kind;
+    if (!_player) return;
+    BuildVehicles();
+    _snap = true;
+}
+
+void TrackView::SetBrakeGlow(float heat) {
+    if (_glow) _glow->SetHeat(heat);
+}
+
+void TrackView::SetCar(const TrackCarPose& pose) {
+    if (_player) _player->Pose = pose;
+}
+
+void TrackView::SetOpponent(const TrackCarPose& pose) {
+    if (_opponent) _opponent->Pose = pose;
+}
+
+void TrackView::SetGhost(const TrackCarPose& pose) {
+    if (!_ghost) return;
+    _ghost->Pose = pose;
+    if (_ghostShown) return;
+    _ghostShown = true;
+    _ghost->Place(0, 1);
+}
+
+void TrackView::SnapCamera() {
+    _snap = true;
+    if (_slide) _slide->Clear();
+}
+
+void TrackView::AfterUpdates(float seconds) { Advance(std::min(seconds, LongestFrameSeconds)); }
+
+void TrackView::Advance(float seconds) {
+    if (!_player || !_shown) return;
+    const float ease = _snap ? 1 : 1 - std::exp(-seconds / BodyEaseSeconds);
+    _player->Place(seconds, ease);
+    if (IsStrip()) _opponent->Place(seconds, ease);
+    if (_ghostShown) _ghost->Place(seconds, ease);
+
+    if (CameraMode != _lightingMode) ApplyLighting();
+    if (CameraMode == TrackCameraMode::Overview)
+        PlaceOverview();
+    else
+        _chase.Follow(*_camera, _player->Pose, _player->Car, {CameraSide, CameraBack, CameraLift, LookYaw, LookPitch}, seconds,
+                      _snap);
+    FeedSlideEffects(seconds);
+    _lastCarX = _player->Pose.X;
+    _snap = false;
+}
+
+void TrackView::PlaceOverview() {
+    const float distance = 1.32f * _world->Radius;
+    _camera->Position = _world->Center + glm::vec3(-0.06f, 0.6f, -0.8f) * distance;
+    _camera->Forward = glm::normalize(_world->Center + glm::vec3(0, 0, -0.1f) * distance - _camera->Position);
+    _camera->Up = {0, 1, 0};
+    _camera->FieldOfView = 46;
+}
+
+void TrackView::FeedSlideEffects(float seconds) {
+    if (!_slide) return;
+    const TrackCarPose& pose = _player->Pose;
+    // The endless road takes the car back by whole tiles; marks and smoke go with it.
+    const float tile = _world->TileM, jump = pose.X - _lastCarX;
+    if (tile > 0 && !_snap && std::fabs(jump) > tile / 2)
+        _slide->Shift({static_cast<float>(RoundHalfEven(jump / tile)) * tile, 0, 0});
+
+    glm::vec3 left(pose.X, 0, pose.Y), right = left;
+    for (const TrackWheel& wheel : _player->Wheels) {
+        if (!wheel.Rear) continue;
+        const glm::vec3 contact(_player->Root() * glm::vec4(wheel.At.x, 0.03f, wheel.At.z, 1));
+        if (wheel.At.x <= 0) left = contact;
+        if (wheel.At.x >= 0) right = contact;
+    }
+    const float course = pose.Heading - pose.Slip;
+    const glm::vec3 velocity = glm::vec3(std::cos(course), 0, std::sin(course)) * pose.SpeedMs;
+    const glm::vec3 eyeRight = glm::normalize(glm::cross(_camera->Up, _camera->Forward));
+    _slide->Advance(seconds, _snap ? 0 : pose.Slide, left, right, velocity, eyeRight, glm::cross(_camera->Forward, eyeRight));
+}
+
+void TrackView::SubmitVehicles(Platform::Camera& camera) {
+    camera.Submit(*_slide->Road, _assets.Transparent, glm::mat4(1));
+    if (IsStrip()) _opponent->Submit(camera, _assets.Opaque, _assets.Transparent, *_brake, nullptr);
+    _player->Submit(camera, _assets.Opaque, _assets.Transparent, *_brake, _glow.get());
+    camera.Submit(*_slide->Smoke, _assets.Transparent, glm::mat4(1));
+    if (_ghostShown) _ghost->SubmitGhost(camera, _assets.GhostDepth, _assets.GhostColour);
+}
+
+}  // namespace Torvane::Visuals
