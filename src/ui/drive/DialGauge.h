@@ -1,0 +1,78 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "ui/drive/DialLayout.h"
+#include "ui/drive/GaugeDefinitions.h"
+#include "ui/kit/NumberLabel.h"
+
+namespace Torvane::UI {
+
+/// A round instrument: scale, needle and digital value. The scale is painted once; a frame only turns the needle.
+class DialGauge : public Element {
+public:
+    explicit DialGauge(const GaugeDefinition& definition);
+
+    const GaugeDefinition& Definition;
+
+    double Max() const { return _max; }
+    double Red() const { return _red; }
+    double Low() const { return _low; }
+
+    /// Red is NaN for none; 0 divisions are the definition's.
+    void SetRange(double min, double max, double red, int major = 0);
+    void SetLow(double low);
+    /// Back to the definition's scale, all but the low value.
+    void ResetRange() { SetRange(Definition.Min, Definition.Max, Definition.Red); }
+    /// Absent for the definition's own.
+    void SetTitle(const std::optional<Text>& title) { _name.SetText(title.value_or(Definition.Label)); }
+
+    /// Once a frame while the dial can be seen. The value is NaN while it isn't known; the digits change at most once in
+    /// each interval, in seconds.
+    void Tick(double raw, bool warn, float dt, float textInterval);
+
+private:
+    int MajorCount() const;
+    /// Clockwise from the right.
+    float AngleOf(double value) const;
+    double ValueAt(int tick, int count) const { return _min + (_max - _min) * tick / count; }
+    bool IsRed(double value) const { return value >= _red - 1e-9; }
+    float EmWidth(double value) const;
+    Text NumberAt(int tick, int count) const;
+    void Resize(float side);
+    void RebuildFace();
+    void PlaceNumber(std::size_t index, int count);
+    void PlaceReadout();
+    void DrawFace(Platform::Painter& painter) const;
+    void DrawTicks(Platform::Painter& painter) const;
+    void DrawNeedle(Platform::Painter& painter) const;
+    void DrawCap(Platform::Painter& painter) const;
+
+    Element& _dial;
+    Element& _face;
+    Element& _numbers;
+    /// "×1000"; null where the numbers are the values.
+    Label* _scaleCaption;
+    Element& _texts;
+    NumberLabel& _readout;
+    Label& _unit;
+    Element& _needle;
+    Element& _cap;
+    Label& _name;
+    std::vector<Label*> _numberLabels;
+    std::vector<Text> _numberTexts;
+
+    DialLayout _layoutOfTexts;
+    /// Of the square dial, in points; 0 before the first layout.
+    float _size = 0;
+    double _min, _max, _red, _low;
+    int _major = 0;
+
+    double _smoothed = GaugeDefinition::None;
+    float _angle = std::numeric_limits<float>::quiet_NaN();
+    bool _warning = false;
+    float _textTimer = 0;
+};
+
+}  // namespace Torvane::UI
