@@ -12,6 +12,20 @@ using Platform::EventType;
 using Platform::Point;
 using Platform::TouchPhase;
 
+std::span<const TouchSample> TouchSample::OfDevice(const Platform::Panel* panel, Buffer& buffer) {
+    const std::span<const Platform::Touch> touches = Platform::Input::Current().Touches();
+    const std::size_t count = std::min(touches.size(), buffer.size());
+    for (std::size_t i = 0; i < count; ++i) {
+        Point position = touches[i].Position;
+        if (panel) {
+            const float height = static_cast<float>(Platform::Screen::Current().Height);
+            position = Point{position.X, height - position.Y} * (1 / panel->PixelsPerPoint());
+        }
+        buffer[i] = {touches[i].Finger, position, touches[i].Phase};
+    }
+    return {buffer.data(), count};
+}
+
 TouchControlRouter::TouchControlRouter(Element& owner) : _owner(owner) {
     for (const EventType type : {EventType::PointerDown, EventType::PointerMove, EventType::PointerUp, EventType::PointerCancel})
         owner.On(
@@ -23,21 +37,11 @@ void TouchControlRouter::Add(Element& element, IDeviceTouchControl& control) { _
 bool TouchControlRouter::Active() const { return _count > 0 || !Platform::Input::Current().Touches().empty(); }
 
 void TouchControlRouter::Tick() {
-    const std::span<const Platform::Touch> touches = Platform::Input::Current().Touches();
+    TouchSample::Buffer buffer;
+    const std::span<const TouchSample> touches = TouchSample::OfDevice(_owner.GetPanel(), buffer);
     if (touches.empty() && (_count == 0 || _synthetic)) return;
-    std::array<TouchSample, MaxFingers> samples;
-    const std::size_t count = std::min(touches.size(), samples.size());
-    const Platform::Panel* panel = _owner.GetPanel();
-    for (std::size_t i = 0; i < count; ++i) {
-        Point position = touches[i].Position;
-        if (panel) {
-            const float height = static_cast<float>(Platform::Screen::Current().Height);
-            position = Point{position.X, height - position.Y} * (1 / panel->PixelsPerPoint());
-        }
-        samples[i] = {touches[i].Finger, position, touches[i].Phase};
-    }
     _synthetic = false;
-    Process({samples.data(), count});
+    Process(touches);
 }
 
 void TouchControlRouter::Feed(std::span<const TouchSample> touches) {

@@ -15,6 +15,10 @@ struct TouchSample {
     /// In the panel.
     Platform::Point Position;
     Platform::TouchPhase Phase = Platform::TouchPhase::Began;
+
+    using Buffer = std::array<TouchSample, 10>;
+    /// The device's touches in this frame, as many as the buffer holds.
+    static std::span<const TouchSample> OfDevice(const Platform::Panel* panel, Buffer& buffer);
 };
 
 /// A control that fingers hold directly, past the interface's own events. Positions are points of the panel.
@@ -35,7 +39,7 @@ class TouchControlRouter {
 public:
     /// A control remembers who holds it by one number: a pointer of the interface, or a finger plus this.
     static constexpr int FingerKeyBase = 1000;
-    static constexpr int MaxFingers = 10;
+    static constexpr int MaxFingers = std::tuple_size_v<TouchSample::Buffer>;
     static bool IsFingerKey(int key) { return key >= FingerKeyBase; }
 
     /// The controls lie below the owner.

@@ -7,12 +7,16 @@ namespace Torvane::UI {
 Ui::CardParts Ui::Card(const Torvane::Text& eyebrow, const Torvane::Text& title, Element& parent, std::string_view classes) {
     Element& card = Box("card", parent);
     AddClasses(card, classes);
+    return {card, CardHead(title, card, eyebrow)};
+}
+
+Element& Ui::CardHead(const Torvane::Text& title, Element& card, const Torvane::Text& eyebrow) {
     Element& head = Box("card__head", card);
     Element& titles = Box("card__titles", head);
     if (!eyebrow.Empty()) Text(eyebrow, "eyebrow", titles);
     if (!title.Empty()) Text(title, "card__title", titles);
     head.SetClass("is-empty", titles.Children().empty());
-    return {card, Box("card__trailing", head)};
+    return Box("card__trailing", head);
 }
 
 void Ui::AddClasses(Element& element, std::string_view classes) {

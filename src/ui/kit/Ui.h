@@ -40,6 +40,9 @@ struct Ui {
     static CardParts Card(const Torvane::Text& eyebrow, const Torvane::Text& title, Element& parent,
                           std::string_view classes = {});
 
+    /// The head of an element that is a card itself. Returns the trailing box.
+    static Element& CardHead(const Torvane::Text& title, Element& card, const Torvane::Text& eyebrow = {});
+
     static void AddClasses(Element& element, std::string_view classes);
     static void Set(Label& label, const Torvane::Text& text) { label.SetText(text); }
     static void Toggle(Element& element, std::string_view name, bool on) { element.SetClass(name, on); }
