@@ -14,8 +14,6 @@ glm::vec3 Around(const glm::vec3& center, float radius, float angle) {
     return center + glm::vec3(radius * std::cos(angle), 0, radius * std::sin(angle));
 }
 
-float StepAngle(int step, int steps) { return TwoPi * static_cast<float>(step) / static_cast<float>(steps); }
-
 }  // namespace
 
 void TrackMesh::Append(const glm::vec3& position, const glm::vec3& normal, Color32 colour) {

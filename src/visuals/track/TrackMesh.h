@@ -34,7 +34,7 @@ static_assert(sizeof(TrackVertex) == 44);
 class TrackMesh {
 public:
     /// Of the surface: plain for paint and everything built.
-    enum : std::uint8_t { Plain, Asphalt, Grass, Gravel };
+    static constexpr float Plain = 0, Asphalt = 1, Grass = 2, Gravel = 3;
 
     static constexpr Color32 GhostTint{150, 224, 255, 255};
     static constexpr std::uint8_t GhostAlpha = 168;

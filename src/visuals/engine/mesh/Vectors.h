@@ -15,4 +15,7 @@ Vector Normalised(const Vector& v) {
 inline constexpr float Pi = 3.14159265358979f;
 inline constexpr float TwoPi = 2 * Pi;
 
+/// Of one corner of a regular polygon.
+inline float StepAngle(int step, int steps) { return TwoPi * static_cast<float>(step) / static_cast<float>(steps); }
+
 }  // namespace Torvane::Visuals

@@ -1,0 +1,40 @@
+#include "visuals/track/TrackVisualAssets.h"
+
+#include "platform/render/Graphics.h"
+
+namespace Torvane::Visuals {
+
+using Platform::Blend;
+using Platform::Cull;
+namespace RenderQueue = Platform::RenderQueue;
+
+TrackVisualAssets TrackVisualAssets::Load() {
+    Platform::Graphics* graphics = Platform::Graphics::Current();
+    if (!graphics) return {};
+    const auto surface = graphics->LoadShader("track_surface");
+    const auto sky = graphics->LoadShader("track_surface", "SKY");
+    const auto translucent = graphics->LoadShader("track_surface", "TRANSLUCENT");
+    if (!surface || !sky || !translucent) return {};
+
+    // Builders turn faces either way.
+    const auto material = [](Text name, const std::shared_ptr<Platform::Shader>& shader, int queue, Blend blend, bool writesDepth,
+                             float nearer) {
+        Platform::Material made{
+            .Name = std::move(name),
+            .Shader = shader,
+            .Queue = queue,
+            .Passes = {{.Cull = Cull::None, .Blend = blend, .DepthWrite = writesDepth}},
+        };
+        made.Set("_DepthOffset", nearer);
+        return made;
+    };
+    return {.SurfaceShader = surface,
+            .Opaque = material("TrackOpaque", surface, RenderQueue::Opaque, Blend::None, true, 0),
+            .Decal = material("TrackDecal", surface, RenderQueue::Opaque + 50, Blend::None, true, 0.002f),
+            .Transparent = material("TrackTransparent", translucent, RenderQueue::Transparent, Blend::Alpha, false, 0.001f),
+            .Sky = material("TrackSky", sky, RenderQueue::Sky, Blend::None, true, 0),
+            .GhostDepth = material("TrackGhostDepth", translucent, RenderQueue::Transparent + 10, Blend::Keep, true, 0),
+            .GhostColour = material("TrackGhostColour", translucent, RenderQueue::Transparent + 11, Blend::Alpha, true, 0)};
+}
+
+}  // namespace Torvane::Visuals
