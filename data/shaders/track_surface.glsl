@@ -57,6 +57,8 @@ float grain(vec2 p, float count) {
     return random(ivec3(int(mod(cell.x, count)), int(cell.y), int(rest.x + rest.y > 1.0)));
 }
 
+float cube(float x) { return x * x * x; }
+
 // How light the ground is here.
 float ground(int pattern, float d) {
     vec2 p = vPosition.xz;
@@ -86,8 +88,8 @@ void main() {
     if (pattern > 0)
         lit *= ground(pattern, d);
     else
-        lit += 0.10 * pow(1.0 - facing, 3.0) * _TrackSky.rgb;
-    vec3 colour = mix(lit, vColour.rgb, 1.0 - pow(1.0 - vSurface.w, 3.0));
+        lit += 0.10 * cube(1.0 - facing) * _TrackSky.rgb;
+    vec3 colour = mix(lit, vColour.rgb, 1.0 - cube(1.0 - vSurface.w));
 #ifndef SKY
     colour = mix(_TrackFog.rgb, colour, exp(-d * _TrackFog.w));
 #endif

@@ -145,8 +145,8 @@ void TrackWorldBuilder::MainStraight() {
 void TrackWorldBuilder::Stand(double s, float length, float side) {
     constexpr int Tiers = 6;
     constexpr float Depth = 14, TierDepth = Depth / Tiers, FirstTier = 1.4f, TierHeight = 1.3f, Roof = 11.3f;
-    // Walls stand clear of the seats, or slivers of the crowd show along their edges.
-    constexpr float WallGap = 0.25f;
+    // Walls reach beyond the seats, or slivers of the crowd show along their edges.
+    constexpr float Beyond = 0.25f;
     const auto [origin, forward, left] = FrameAt(s + static_cast<double>(length) / 2);
     const glm::vec3 away = left * side, front = origin + away * (_b + 6) - forward * (length / 2);
     if (!Fits({origin + away * (_b + 13), forward, away, length / 2, Depth / 2})) return;
@@ -165,13 +165,13 @@ void TrackWorldBuilder::Stand(double s, float length, float side) {
                    Palette::Stand);
     }
 
-    const glm::vec3 begin = front - WallGap * forward, end = front + (length + WallGap) * forward,
-                    back = (Depth + WallGap) * away;
-    _mesh.Quad(begin + back, begin + back + Roof * Up, end + back + Roof * Up, end + back, Palette::ConcreteDark);
-    for (const glm::vec3& wall : {begin, end})
-        _mesh.Quad(wall, wall + back, wall + back + Roof * Up, wall + FirstTier * Up, Palette::ConcreteDark);
-    _mesh.Box(front + forward * (length / 2) + 5.5f * away + (Roof + 0.15f) * Up, forward * (length / 2 + 0.6f), 0.15f * Up,
-              8.5f * away, Palette::StandRoof, true);
+    const glm::vec3 foot = front - Beyond * away, back = front + (Depth + Beyond) * away, along = forward * length;
+    _mesh.Quad(back, back + Roof * Up, back + along + Roof * Up, back + along, Palette::ConcreteDark);
+    for (const glm::vec3& end : {glm::vec3(0), along})
+        _mesh.Quad(end + foot, end + back, end + back + Roof * Up, end + foot + FirstTier * Up, Palette::ConcreteDark);
+    constexpr float Overhang = 3, HalfDepth = (Overhang + Depth + Beyond) / 2;
+    _mesh.Box(front + along / 2.0f + (HalfDepth - Overhang) * away + (Roof + 0.15f) * Up, forward * (length / 2 + 0.6f),
+              0.15f * Up, HalfDepth * away, Palette::StandRoof, true);
 }
 
 void TrackWorldBuilder::Building(double s, float length, float side) {
