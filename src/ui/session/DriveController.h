@@ -153,13 +153,18 @@ public:
 private:
     void WriteThrottle(double value);
     void TickKeyThrottle(double dt);
-    void TellLimiter();
-    void TickCircuit(double dt);
-    void TickDrag(double dt);
-    void HoldRaceBrake(bool wanted);
-    void SlewRaceThrottle(double target, double dt);
+    /// At the start of a race.
+    bool SimulationDrivesThrottle() const;
+    void TellLimiter(const Runtime::SimFrame& frame);
+
     void ReleaseRaceInputs();
     void LineUp();
+    void HoldRaceBrake(bool wanted);
+    void SlewRaceThrottle(double target, double dt);
+    void TickCircuit(const Runtime::SimFrame& frame, double dt);
+    void UpdateDirection(bool reverse, double speed, bool gas, bool brake, double dt);
+    void SelectReverse();
+    void TickDrag(const Runtime::SimFrame& frame, double dt);
     bool DragRaceActive() const;
 
     std::unique_ptr<Runtime::UserRiskPolicy> _riskPolicy;
@@ -184,7 +189,7 @@ private:
     double _standingBraked = 0;   ///< s
     double _awaitingReverse = 0;  ///< s until the simulation confirms the direction
     bool _dragStopping = false;
-    /// The simulation drives the throttle at the start of a drag race.
+    /// The simulation drove the throttle in the last frame.
     bool _simulationThrottle = false;
 };
 

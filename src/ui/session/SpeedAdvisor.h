@@ -4,6 +4,10 @@
 
 #include "base/Text.h"
 
+namespace Torvane::Runtime {
+struct SimFrame;
+}
+
 namespace Torvane::UI {
 
 class DriveController;
@@ -40,6 +44,14 @@ public:
     Text Reason = "等待车辆运行后分析。";
     /// Speed and verdict.
     Text MetaText;
+
+private:
+    /// What keeps the vehicle from going faster in this gear.
+    enum class Limit { None, Gear, Electronic };
+
+    Text Explain(const DriveController& drive, const Runtime::SimFrame& frame, Limit limit, bool driving);
+    bool Slipping(const Runtime::SimFrame& frame) const;
+    void Suggest(const Runtime::SimFrame& frame, Limit limit);
 };
 
 }  // namespace Torvane::UI
