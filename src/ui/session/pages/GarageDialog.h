@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "ui/kit/ChoiceGrid.h"
+#include "ui/kit/Modal.h"
+#include "ui/kit/TextInput.h"
+#include "ui/session/TuneSession.h"
+#include "ui/session/pages/GarageEntry.h"
+
+namespace Torvane::Platform {
+class ScrollView;
+}
+
+namespace Torvane::UI {
+
+/// The garage: all engines with search and filter, what is known of each, and the button that loads it. Made once; what
+/// was searched and where the list stood survives until the next opening.
+class GarageDialog {
+public:
+    /// `loaded` hears true when the engine was loaded at once, false when it waits in the draft.
+    GarageDialog(TuneSession& session, std::function<void(bool)> loaded);
+
+    const std::shared_ptr<Modal> Dialog;
+
+    /// Before every opening: marks the current engine and shows it.
+    void Refresh();
+    /// "all", "playable", "turbo", "na", "motorcycle" or "diesel"; an absent text leaves the search as it is.
+    void SetFilter(std::string_view filter, const std::optional<Text>& search = {});
+    /// How many engines search and filter let through.
+    int VisibleCount() const { return _visible; }
+
+private:
+    struct Card {
+        GarageEntry Entry;
+        Element* Box;
+    };
+
+    void AddTools();
+    void AddCard(const GarageEntry& entry);
+    void SetQuery(std::string_view text);
+    void Apply();
+    /// The user's own choice takes the place of the list where both don't fit.
+    void Select(const Card& card, bool byUser);
+    void ShowNothing();
+    void AddLoadButton(const GarageEntry& entry);
+    void Load(const GarageEntry& entry);
+    /// The factory engine's predicted curve; missing when there is none.
+    JsonValue ReferenceDyno(const Text& engineId);
+
+    TuneSession& _session;
+    const std::function<void(bool)> _loaded;
+    TextInput* _search;
+    ChoiceGrid* _filter;
+    Label* _count;
+    Element* _layout;
+    Platform::ScrollView* _listScroll;
+    Platform::ScrollView* _detailScroll;
+    Element* _list;
+    Element* _detail;
+
+    std::vector<Card> _cards;
+    const Card* _selected = nullptr;
+    std::string _query;
+    int _visible = 0;
+
+    /// A tune apart, in which factory engines are tried; made when first needed.
+    std::unique_ptr<Tuning::TuningModel> _reference;
+    std::unordered_map<Text, JsonValue, TextHash, std::equal_to<>> _dynos;
+};
+
+}  // namespace Torvane::UI

@@ -1,0 +1,40 @@
+#include "ui/session/pages/InductionCard.h"
+
+#include "tuning/model/TuningModel.h"
+#include "ui/session/pages/FigureText.h"
+
+namespace Torvane::UI {
+
+using Physics::Js::Num;
+using Physics::Js::Truthy;
+
+InductionCard::InductionCard(TuneSession& session) : Element("card"), _session(session) {
+    Ui::CardHead("进气形式", *this);
+    _mode = &Make<SegmentedControl>();
+    _mode->Add("stock", "原厂").Add("na", "自然吸气").Add("turbo", "涡轮").Add("supercharger", "机械增压");
+    _mode->Changed.Add([this](const Text& mode) { _session.SetInduction(mode); });
+    _effect = &Ui::Text("", "caption card__note", *this);
+}
+
+void InductionCard::Refresh() {
+    _mode->SetValue(_session.Induction());
+
+    const Tuning::TuningModel& model = _session.Model();
+    const JsonValue induction = model.CurrentInduction();
+    std::string text = "当前生效：";
+    if (const TuneSession::StructuralDraft* draft = _session.Draft()) {
+        const Text* stored = model.State.InductionModeByEngine.Find(draft->EngineId);
+        if (draft->Induction != (stored ? *stored : Text("stock"))) text = "待应用 · 当前生效：";
+    }
+    text += Physics::Js::Str(induction["label"]).value_or("").Str();
+    if (Physics::Js::Is(induction, "mode", "na")) {
+        text += " · 歧管最高 1.01 bar";
+    } else {
+        // The boost is above the air outside.
+        text += " · 最高 " + FigureText::Fixed((Num(induction, "maxBoostKpa") + 101.3) / 100, 2) + " bar · ";
+        text += Truthy(induction, "turbo") ? "有泄压阀" : "皮带直驱";
+    }
+    Ui::Set(*_effect, text + "。开放调校后以“开放调校 › 进气形式”为准。");
+}
+
+}  // namespace Torvane::UI

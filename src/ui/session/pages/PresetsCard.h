@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "ui/kit/Modal.h"
+#include "ui/kit/PressButton.h"
+#include "ui/kit/TextInput.h"
+#include "ui/session/TuneSession.h"
+
+namespace Torvane::UI {
+
+using OpenModal = std::function<void(std::shared_ptr<Modal>)>;
+
+/// Named saves of the tune, its comparison before and after a modification, and backups.
+class PresetsCard : public Element {
+public:
+    PresetsCard(TuneSession& session, OpenModal openModal);
+
+    void Refresh();
+
+private:
+    void AddComparison();
+    void AddBackup();
+    void AddSave(const JsonValue& save);
+
+    void Save();
+    void ConfirmDelete(const Text& name);
+    void Export();
+    void ImportClipboard();
+    void ImportFile(const Platform::Files::Entry& file);
+    void OpenFileList();
+
+    TuneSession& _session;
+    const OpenModal _openModal;
+    TextInput* _name;
+    Element* _list;
+    Label* _empty;
+    Label* _abStatus;
+    PressButton* _abSwap;
+    Label* _backupStatus;
+    /// What the list shows: names and times.
+    std::string _listed;
+};
+
+}  // namespace Torvane::UI

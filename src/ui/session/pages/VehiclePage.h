@@ -1,0 +1,73 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/kit/ChoiceGrid.h"
+#include "ui/kit/ParamRow.h"
+#include "ui/kit/SegmentedControl.h"
+#include "ui/session/pages/SessionStamp.h"
+
+namespace Torvane::UI {
+
+class DraftBar;
+
+/// The page for everything around the engine: gearbox, vehicle, road and the body that the car has on the track.
+class VehiclePage : public Element {
+public:
+    VehiclePage(DriveController& controller, TuneSession& session);
+
+    /// Once a displayed frame, while the page is shown.
+    void Tick(float seconds);
+
+private:
+    struct Parameter {
+        Text Key;
+        JsonValue Definition;
+        ParamRow* Row;
+    };
+    struct Gear {
+        Element* Box;
+        NumberField* Ratio;
+        Label* Total;
+        Label* Speed;
+        Label* Error;
+    };
+
+    void AddVehicleCard(Element& column);
+    void AddParameter(const JsonValue& definition, Element& grid);
+    void AddRatioCard(Element& column);
+    void AddGear();
+    void AddRoadCard(Element& column);
+    void AddBodyCard(Element& column);
+
+    void CommitRatio(int index, const Text& text);
+    void Reset(bool ratiosOnly);
+
+    void RefreshFields();
+    void ShowParameter(const Parameter& parameter);
+    void ShowGears();
+    void ShowRoad();
+    void ShowBody();
+
+    DriveController& _drive;
+    TuneSession& _session;
+    DraftBar* _bar;
+    Label* _engineLine;
+    SegmentedControl* _mode;
+    std::vector<Parameter> _parameters;
+    Label* _summary;
+    Element* _ratioGrid;
+    /// As many as there ever were gears; those too many are hidden.
+    std::vector<Gear> _gears;
+    Label* _ratioSummary;
+    ChoiceGrid* _road;
+    ParamRow* _roadLoad;
+    Label* _roadNote;
+    ChoiceGrid* _body;
+    Label* _bodyNote;
+
+    /// As last shown.
+    SessionStamp _shown;
+};
+
+}  // namespace Torvane::UI
