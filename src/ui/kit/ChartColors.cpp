@@ -1,0 +1,49 @@
+#include "ui/kit/ChartColors.h"
+
+#include <algorithm>
+
+#include "ui/kit/UiColors.h"
+
+namespace Torvane::UI {
+
+using Platform::Color;
+
+namespace {
+
+/// From 0 to a limit; 0 for what is no number.
+float Limited(float value, float most) { return value > 0 ? std::min(value, most) : 0; }
+
+}  // namespace
+
+Color ChartColors::Stroke(int stage) {
+    switch (stage) {
+        case 0: return Power;
+        case 1: return Exhaust;
+        case 2: return Intake;
+        default: return Compress;
+    }
+}
+
+int ChartColors::StageOf(float phase) { return static_cast<int>(Limited(phase / 180, 3)); }
+
+Color ChartColors::Heat(float t) {
+    constexpr Color Keys[] = {Intake, Exhaust, Compress, Power, HotWhite};
+    const float at = Limited(t, 1) * 4;
+    const int key = std::min(3, static_cast<int>(at));
+    const float share = at - static_cast<float>(key);
+    const Color &a = Keys[key], &b = Keys[key + 1];
+    return {a.R + (b.R - a.R) * share, a.G + (b.G - a.G) * share, a.B + (b.B - a.B) * share, 1};
+}
+
+float ChartColors::EgtT(float celsius) { return Limited((celsius - 150) / 800, 1); }
+
+float ChartColors::CylinderT(float kelvin) { return Limited((kelvin - 300) / 640, 1); }
+
+Color ChartColors::EngineTemp(float celsius) { return celsius < 58 ? Intake : celsius < 101 ? Compress : Power; }
+
+Color ChartColors::Wear(float wear, bool failed) {
+    if (failed || wear > 0.72f) return UiColors::Danger;
+    return wear > 0.42f ? UiColors::Warn : UiColors::Ok;
+}
+
+}  // namespace Torvane::UI
