@@ -25,14 +25,15 @@ ReinforcementScaleSet TuningModel::ReinforcementScales(const Reinforcement& r) {
     };
 }
 
-std::optional<Text> TuningModel::CommitReinforcementValue(std::string_view key, const JsonValue& raw) {
-    Reinforcement changed = CurrentReinforcement();
+std::optional<Text> TuningModel::CommitReinforcementValue(std::string_view key, const JsonValue& raw, const Text& id,
+                                                          const EngineBuild& build) {
+    Reinforcement changed = CurrentReinforcement(id);
     const double factor = Js::Num(raw);
     changed.Set(key, factor);
     if (!JsMath::IsFinite(factor) || !(factor > 0)) return "强化倍率必须是有限正数";
     if (Catalog.AppBehavior.TooLarge(factor)) return TuningAppBehavior::TooLargeMessage;
-    if (!ReinforcementStateIsStable(changed, CurrentEngineBuild())) return "强化倍率使派生承受极限超过稳定计算范围";
-    CurrentReinforcement() = changed;
+    if (!ReinforcementStateIsStable(changed, build)) return "强化倍率使派生承受极限超过稳定计算范围";
+    CurrentReinforcement(id) = changed;
     InvalidateRiskAcknowledgement();
     return {};
 }

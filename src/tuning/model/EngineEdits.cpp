@@ -68,16 +68,20 @@ void TuningModel::SelectEngine(const Text& id) {
     UpdateEngineProfileUi();
 }
 
-JsonValue TuningModel::ApplyEngineBuildPatch(const JsonValue& patch, const Text& id) {
-    RequireEngineOff("请先熄火，再修改发动机结构");
-    EngineBuild& build = CurrentEngineBuild(id);
+EngineBuild TuningModel::PatchedBuild(const JsonValue& patch, const EngineBuild& build, const Text& id) {
     const JsonValue candidate = Js::Spread({build.ToJson(), patch});
     if (AppDieselModel(id)) {
         ClampNumber(candidate, "compressionRatio", AppDieselCompression);
         ClampNumber(candidate, "redlineRpm", AppDieselRedlineRangeOf(id));
         ClampNumber(candidate, "ignitionBiasDeg", {0, 0});
     }
-    build = ValidateCustomBuild(candidate, build, CurrentReinforcement(id));
+    return ValidateCustomBuild(candidate, build, CurrentReinforcement(id));
+}
+
+JsonValue TuningModel::ApplyEngineBuildPatch(const JsonValue& patch, const Text& id) {
+    RequireEngineOff("请先熄火，再修改发动机结构");
+    EngineBuild& build = CurrentEngineBuild(id);
+    build = PatchedBuild(patch, build, id);
     for (const Text& key : patch.Keys())
         if (Catalog.ProfileAffectingBuildKeys.contains(key)) State.EngineBuildDirtyByEngine.Set(id, true);
     return RefreshEngineBuild(id);

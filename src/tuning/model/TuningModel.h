@@ -81,6 +81,10 @@ public:
     JsonValue ApplyEngineBuildPatch(const JsonValue& patch) { return ApplyEngineBuildPatch(patch, State.EngineType); }
     /// Returns the engine's new profile.
     JsonValue ApplyEngineBuildPatch(const JsonValue& patch, const Text& id);
+    /// The build with the patch laid over it, as that engine takes it, or a TuningError; changes nothing.
+    EngineBuild PatchedBuild(const JsonValue& patch, const EngineBuild& build, const Text& id);
+    /// A mode that the catalogue does not know is the factory's.
+    Text KnownInductionMode(std::string_view mode) const;
     void ApplyInductionMode(std::string_view mode);
     void RestoreCurrentEngineFactory();
     void ApplyRoadSurface(std::string_view surface);
@@ -119,7 +123,12 @@ public:
     ReinforcementScaleSet ReinforcementScales() { return ReinforcementScales(CurrentReinforcement()); }
     static ReinforcementScaleSet ReinforcementScales(const Reinforcement& reinforcement);
     /// Returns the refusal.
-    std::optional<Text> CommitReinforcementValue(std::string_view key, const JsonValue& raw);
+    std::optional<Text> CommitReinforcementValue(std::string_view key, const JsonValue& raw) {
+        return CommitReinforcementValue(key, raw, State.EngineType, CurrentEngineBuild());
+    }
+    /// For an engine that will be built like this.
+    std::optional<Text> CommitReinforcementValue(std::string_view key, const JsonValue& raw, const Text& id,
+                                                 const EngineBuild& build);
     bool SetInvinciblePackage(bool enabled, bool repair);
     void ApplyComponentMaterial(std::string_view key, std::string_view material);
     Text NormalizeComponentMaterial(std::string_view key, std::string_view material) const;
@@ -218,7 +227,6 @@ private:
     void SetControl(std::string_view id, NumberRange range, double value);
     /// Takes a control's value into the records of the current engine.
     void SyncControlUi(std::string_view id);
-    Text KnownInductionMode(std::string_view mode) const;
     void RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source);
     void RestoreControls(const JsonValue& values, bool withBuildControls);
 };

@@ -159,11 +159,14 @@ private:
     void EngineNoted();
     StructuralDraft& EnsureDraft();
     StructuralDraft SeedDraft(const Text& id) const;
+    /// More than the choice of an engine.
     bool HasStructuralEdits() const;
     void FinishReload();
-    void ResetDrivetrain();
     int CurrentGear() const;
-    bool ApplySnapshot(const JsonValue& snapshot);
+    /// The running driveline takes over a changed gearbox.
+    void FollowGearbox();
+    /// As a whole or not at all.
+    bool ApplySnapshot(const JsonValue& snapshot, Tuning::TuningModel::SnapshotSource source);
 
     int _version = 0;
     std::optional<StructuralDraft> _draft;

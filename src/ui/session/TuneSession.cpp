@@ -1,0 +1,160 @@
+#include "ui/session/TuneSession.h"
+
+#include "audio/platform/EngineAudioRunner.h"
+#include "physics/values/Js.h"
+#include "ui/kit/NeutralNames.h"
+#include "ui/kit/TuningText.h"
+
+namespace Torvane::UI {
+
+namespace Js = Physics::Js;
+using Source = Tuning::TuningModel::SnapshotSource;
+
+namespace {
+
+constexpr double SaveSeconds = 0.6, VoiceSeconds = 0.35, VisualSeconds = 0.25;
+
+/// True in the step in which the time runs out.
+bool RunsOut(double& timer, double seconds) { return timer >= 0 && (timer -= seconds) < 0; }
+
+bool Has(TuneSession::Effect effects, TuneSession::Effect effect) {
+    return (static_cast<int>(effects) & static_cast<int>(effect)) != 0;
+}
+
+}  // namespace
+
+TuneSession::TuneSession(DriveController& controller, TuneStorage& storage)
+    : Controller(controller), Storage(storage), Dyno(controller, _version) {
+    _tuningChanged = controller.TuningChanged.Subscribe([this] { Noted(); });
+}
+
+void TuneSession::Noted() {
+    ++_version;
+    _saveTimer = SaveSeconds;
+}
+
+void TuneSession::EngineNoted() {
+    ++Controller.TuningVersion;
+    Noted();
+}
+
+void TuneSession::Changed(Effect effect) {
+    if (Has(effect, Effect::Engine)) ++Controller.TuningVersion;
+    // The views follow even while changes go on; the sound waits for the last one.
+    if (Has(effect, Effect::Visual) && _visualTimer < 0) _visualTimer = VisualSeconds;
+    if (Has(effect, Effect::Voice)) _voiceTimer = VoiceSeconds;
+    Noted();
+}
+
+void TuneSession::Say(const std::optional<Text>& text) {
+    if (!text || text->Empty()) return;
+    const Text message = TuningText::Map(NeutralNames::Sanitize(*text));
+    _lastStatus = message;
+    Status(message);
+}
+
+void TuneSession::Tick(double seconds) {
+    if (_reload && _reload->IsDone) FinishReload();
+    if (RunsOut(_visualTimer, seconds)) ++Controller.TuningVersion;
+    if (RunsOut(_voiceTimer, seconds) && Audio) Audio->RefreshProfile();
+    if (RunsOut(_saveTimer, seconds)) SaveDraftNow();
+    if (_startGuard > 0 && (_startGuard -= seconds) <= 0) Storage.EndStart();
+}
+
+void TuneSession::Flush() {
+    if (_saveTimer >= 0) SaveDraftNow();
+    if (_startGuard > 0) {
+        _startGuard = -1;
+        Storage.EndStart();
+    }
+}
+
+bool TuneSession::SaveDraftNow() {
+    _saveTimer = -1;
+    return Storage.WriteDraft(Model().CaptureTune(Model().State.Name));
+}
+
+TuneSession::StructuralDraft TuneSession::SeedDraft(const Text& id) const {
+    Tuning::TuningModel& model = Model();
+    const auto entry = [&id]<class T>(const OrderedMap<T>& map, T absent) {
+        const T* found = map.Find(id);
+        return found ? *found : absent;
+    };
+    return {.EngineId = id,
+            .Build = model.CurrentEngineBuild(id),
+            .BuildDirty = entry(model.State.EngineBuildDirtyByEngine, false),
+            .Invincible = model.CurrentInvinciblePackage(id),
+            .Induction = entry(model.State.InductionModeByEngine, Text("stock")),
+            .Materials = entry(model.State.ComponentMaterialsByEngine, {}),
+            .Durability = entry(model.State.DurabilityModeByEngine, Text("demo"))};
+}
+
+TuneSession::StructuralDraft& TuneSession::EnsureDraft() {
+    if (!_draft) _draft = SeedDraft(Model().State.EngineType);
+    return *_draft;
+}
+
+bool TuneSession::HasStructuralEdits() const {
+    if (!_draft) return false;
+    const StructuralDraft& d = *_draft;
+    const StructuralDraft live = SeedDraft(d.EngineId);
+    return d.BuildDirty != live.BuildDirty || d.Build.ToJson().ToString() != live.Build.ToJson().ToString() ||
+           d.Invincible != live.Invincible || d.Induction != live.Induction || d.Durability != live.Durability ||
+           d.Materials.ToJson().ToString() != live.Materials.ToJson().ToString();
+}
+
+void TuneSession::Merge(const JsonValue& snapshot, const StructuralDraft& draft) {
+    const Text& id = draft.EngineId;
+    snapshot.Set("engineType", id);
+    snapshot["engineBuildByEngine"].Set(id, draft.Build.ToJson());
+    snapshot["engineBuildDirtyByEngine"].Set(id, draft.BuildDirty);
+    if (const JsonValue reinforcement = snapshot["reinforcementByEngine"][id.View()]; reinforcement.IsObject())
+        reinforcement.Set("invinciblePackage", draft.Invincible);
+    snapshot["inductionModeByEngine"].Set(id, draft.Induction);
+    snapshot["componentMaterialsByEngine"].Set(id, draft.Materials.ToJson());
+    snapshot["durabilityModeByEngine"].Set(id, draft.Durability);
+    snapshot["engineTuning"].Set(id, Tuning::EngineTune{draft.Build.IdleRpm, draft.Build.RedlineRpm}.ToJson());
+    snapshot["engineGeometry"].Set(id, Tuning::GeometrySetting{draft.Build.BoreMm, draft.Build.StrokeMm}.ToJson());
+}
+
+void TuneSession::Apply() {
+    if (Busy()) return;
+    if (!_draft) return Say("当前配置已生效；运行中也可以直接编辑。");
+    const JsonValue snapshot = Model().CaptureTune(Model().State.Name);
+    Merge(snapshot, *_draft);
+    const Text& state = Controller.State();
+    _reloadRestart = state == "cranking" || state == "catching" || state == "on";
+    _reload = Bridge().ReloadRuntimeTune(snapshot, _reloadRestart, Source::SameRun);
+    ++_version;
+    Say("正在停止并重新载入…");
+}
+
+void TuneSession::Discard() {
+    if (Busy() || !_draft) return;
+    _draft.reset();
+    Noted();
+    Say("已撤销未应用的修改。");
+}
+
+void TuneSession::FinishReload() {
+    const auto done = std::exchange(_reload, nullptr);
+    if (done->Error) {
+        // The draft stays, to be tried again or discarded.
+        ++_version;
+        return Say("未完成载入：" + done->Error->Str());
+    }
+    _draft.reset();
+    Changed(Effect::All);
+    if (done->RiskPending)
+        Say("配置已载入，请确认机械风险后启动。");
+    else if (done->Restarted)
+        Say("配置已应用，引擎已重新启动。");
+    else if (_reloadRestart)
+        Say("配置已应用，启动未完成；请查看引擎状态。");
+    else
+        Say("配置已重新载入。");
+    if (done->RiskPending) Controller.RequestRiskDialog();
+    SaveDraftNow();
+}
+
+}  // namespace Torvane::UI

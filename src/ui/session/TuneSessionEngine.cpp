@@ -1,0 +1,205 @@
+#include <algorithm>
+
+#include "physics/values/Js.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningError.h"
+#include "ui/kit/NeutralNames.h"
+#include "ui/kit/TuningText.h"
+#include "ui/session/TuneSession.h"
+
+// What changes the engine itself. Off, it holds at once; running, it goes into the draft.
+namespace Torvane::UI {
+
+using Tuning::TuningModel;
+namespace Js = Physics::Js;
+
+namespace {
+
+constexpr char Pending[] = "有未应用的修改 · 当前引擎继续使用原配置";
+constexpr char Reloading[] = "正在载入，请稍候";
+
+}  // namespace
+
+const Text& TuneSession::EngineId() const { return _draft ? _draft->EngineId : Model().State.EngineType; }
+
+const Tuning::EngineBuild& TuneSession::Build() const { return _draft ? _draft->Build : Model().CurrentEngineBuild(); }
+
+bool TuneSession::BuildDirty() const {
+    if (_draft) return _draft->BuildDirty;
+    const bool* dirty = Model().State.EngineBuildDirtyByEngine.Find(EngineId());
+    return dirty && *dirty;
+}
+
+bool TuneSession::Invincible() const { return _draft ? _draft->Invincible : Model().CurrentInvinciblePackage(); }
+
+Text TuneSession::Induction() const {
+    if (_draft) return _draft->Induction;
+    const Text* mode = Model().State.InductionModeByEngine.Find(EngineId());
+    return mode ? *mode : Text("stock");
+}
+
+Text TuneSession::Durability() const {
+    if (_draft) return _draft->Durability;
+    const Text* mode = Model().State.DurabilityModeByEngine.Find(EngineId());
+    return mode ? *mode : Text("demo");
+}
+
+Text TuneSession::Material(std::string_view key) const {
+    return (_draft ? _draft->Materials : Model().CurrentComponentMaterials()).Get(key);
+}
+
+Tuning::Reinforcement& TuneSession::Reinforcement() const { return Model().CurrentReinforcement(EngineId()); }
+
+JsonValue TuneSession::FactoryProfile(const std::optional<Text>& id) const {
+    const JsonValue* profile = Model().Catalog.FactoryEngineProfiles.Find(id ? *id : EngineId());
+    return profile ? *profile : JsonValue();
+}
+
+Text TuneSession::EngineName(const std::optional<Text>& id) const {
+    return NeutralNames::Engine(id ? *id : EngineId(), FactoryProfile(id));
+}
+
+bool TuneSession::IsDiesel() const { return Model().AppDieselModel(EngineId()); }
+bool TuneSession::RotaryBorn() const { return Js::Is(FactoryProfile(), "geometryKind", "rotary"); }
+bool TuneSession::IsRotary() const {
+    return RotaryBorn() && (!BuildDirty() || TuningModel::KeepsRotary(Model().Catalog, FactoryProfile(), Build()));
+}
+
+std::optional<Text> TuneSession::SetBuildValue(const Text& key, const JsonValue& value) {
+    return ApplyBuildPatch(Js::Obj().Set(key, value));
+}
+
+std::optional<Text> TuneSession::ApplyBuildPatch(const JsonValue& patch, const std::optional<Text>& doneText) {
+    if (Busy()) return Reloading;
+    const bool live = !DraftMode();
+    try {
+        if (live) {
+            Bridge().ApplyTuning([&](TuningModel& model) { model.ApplyEngineBuildPatch(patch); });
+        } else {
+            StructuralDraft changed = _draft ? *_draft : SeedDraft(Model().State.EngineType);
+            changed.Build = Model().PatchedBuild(patch, changed.Build, changed.EngineId);
+            if (std::ranges::any_of(patch.Keys(), [](const Text& key) { return key != "name"; })) changed.BuildDirty = true;
+            _draft = std::move(changed);
+        }
+    } catch (const Tuning::TuningError& refusal) {
+        // Shows the value that still holds.
+        if (live) Noted();
+        return TuningText::Map(refusal.what());
+    }
+    if (live) {
+        Changed(Effect::All);
+        Say(doneText);
+    } else {
+        Noted();
+        Say(doneText ? doneText->Str() + "（待应用）" : Pending);
+    }
+    return {};
+}
+
+std::optional<Text> TuneSession::ApplyPreset(std::string_view presetId) {
+    const JsonValue patch = Model().Catalog.CustomBuildPresets()[presetId];
+    if (!patch) return "未知构型";
+    const std::string layout = presetId == "w16" ? "W16" : "W32";
+    return ApplyBuildPatch(patch.DeepClone(), "应用 " + layout + " 构型到当前发动机完成；发动机名称保持 " + EngineName().Str());
+}
+
+void TuneSession::RestoreFactory() {
+    if (Busy()) return;
+    const std::string text = EngineName().Str() + " 的结构、燃料与强化参数已恢复原厂；车辆和现有损坏记录未改变";
+    if (!DraftMode()) {
+        Bridge().ApplyTuning([](TuningModel& model) { model.RestoreCurrentEngineFactory(); });
+        Changed(Effect::All);
+        return Say(Model().LastStatus.value_or(text));
+    }
+    StructuralDraft& draft = EnsureDraft();
+    draft.Build = Model().Catalog.FactoryEngineBuilds.At(draft.EngineId);
+    draft.BuildDirty = draft.Invincible = false;
+    // Reinforcement never waits in the draft.
+    for (const Text& key : Tuning::Reinforcement::Keys) Reinforcement().Set(key, 1);
+    Model().InvalidateRiskAcknowledgement();
+    Bridge().QueueConfiguration();
+    Noted();
+    Say(text + "（待应用）");
+}
+
+void TuneSession::SetInvincible(bool enabled) {
+    if (Busy()) return;
+    if (DraftMode()) {
+        EnsureDraft().Invincible = enabled;
+        Noted();
+        return Say("无敌强化开关将在重新载入后应用");
+    }
+    if (!Bridge().SetInvinciblePackage(enabled, true)) return Say(Model().LastStatus.value_or("请先熄火，再切换无敌强化"));
+    EngineNoted();
+    Say(enabled ? Text("无敌强化已开启：发动机与变速箱已修复并获得永久保护")
+                : Text("无敌强化已关闭：从完整健康状态恢复正常损坏模拟"));
+}
+
+void TuneSession::SetInduction(const Text& mode) {
+    if (Busy()) return;
+    if (DraftMode()) {
+        EnsureDraft().Induction = Model().KnownInductionMode(mode);
+        Noted();
+        return Say(Pending);
+    }
+    Bridge().ApplyTuning([&](TuningModel& model) { model.ApplyInductionMode(mode); });
+    Changed(Effect::All);
+}
+
+void TuneSession::SetMaterial(std::string_view key, const Text& value) {
+    if (Busy()) return;
+    if (DraftMode()) {
+        EnsureDraft().Materials.Set(key, Model().NormalizeComponentMaterial(key, value));
+        Noted();
+        return Say(Pending);
+    }
+    Bridge().ApplyComponentMaterial(key, value);
+    EngineNoted();
+    Say("已更换材质，部件寿命已重置");
+}
+
+void TuneSession::SetDurability(const Text& mode) {
+    if (Busy()) return;
+    if (DraftMode()) {
+        EnsureDraft().Durability = Model().Catalog.DurabilityModes().Has(mode) ? mode : Text("demo");
+        Noted();
+        return Say(Pending);
+    }
+    Bridge().ApplyTuning([&](TuningModel& model) { model.ApplyDurabilityMode(mode); });
+    EngineNoted();
+}
+
+std::optional<bool> TuneSession::SelectEngine(const Text& id) {
+    if (Busy()) {
+        Say(Reloading);
+        return {};
+    }
+    if (!Model().Catalog.HasEngine(id)) return {};
+    if (DraftMode()) {
+        if (_draft && _draft->EngineId != id && HasStructuralEdits()) {
+            Say("请先应用或撤销已有修改，再选择另一台发动机。");
+            return {};
+        }
+        _draft = SeedDraft(id);
+        Noted();
+        Say("待应用：" + EngineName().Str() + " · 点“应用并重新载入”后切换");
+        return false;
+    }
+    Bridge().ApplyTuning([&](TuningModel& model) { model.SelectEngine(id); });
+    Changed(Effect::All);
+    Say("已装载 " + EngineName().Str());
+    return true;
+}
+
+std::optional<Text> TuneSession::CommitReinforcement(std::string_view key, std::string_view raw) {
+    if (Busy()) return Reloading;
+    if (const auto refusal = Model().CommitReinforcementValue(key, raw, EngineId(), Build())) {
+        Noted();
+        return refusal;
+    }
+    Bridge().QueueConfiguration();
+    EngineNoted();
+    return {};
+}
+
+}  // namespace Torvane::UI
