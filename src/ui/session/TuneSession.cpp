@@ -1,6 +1,5 @@
 #include "ui/session/TuneSession.h"
 
-#include "audio/platform/EngineAudioRunner.h"
 #include "physics/values/Js.h"
 #include "ui/kit/NeutralNames.h"
 #include "ui/kit/TuningText.h"
@@ -56,7 +55,7 @@ void TuneSession::Say(const std::optional<Text>& text) {
 void TuneSession::Tick(double seconds) {
     if (_reload && _reload->IsDone) FinishReload();
     if (RunsOut(_visualTimer, seconds)) ++Controller.TuningVersion;
-    if (RunsOut(_voiceTimer, seconds) && Audio) Audio->RefreshProfile();
+    if (RunsOut(_voiceTimer, seconds)) SoundChanged();
     if (RunsOut(_saveTimer, seconds)) SaveDraftNow();
     if (_startGuard > 0 && (_startGuard -= seconds) <= 0) Storage.EndStart();
 }

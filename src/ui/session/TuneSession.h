@@ -7,10 +7,6 @@
 #include "ui/session/DynoCurveCache.h"
 #include "ui/session/TuneStorage.h"
 
-namespace Torvane::Audio {
-class EngineAudioRunner;
-}
-
 namespace Torvane::UI {
 
 /// The interface's one road to changing the tune. While the engine is off an edit holds at once; while it runs, what
@@ -34,12 +30,11 @@ public:
 
     /// Both must outlive the session.
     TuneSession(DriveController& controller, TuneStorage& storage);
-    ~TuneSession();
 
     DriveController& Controller;
     TuneStorage& Storage;
-    /// Re-voiced after a change; may be missing.
-    Torvane::Audio::EngineAudioRunner* Audio = nullptr;
+    /// Some time after the last change that can be heard: the sound has to be made anew from the tune.
+    Event<> SoundChanged;
     DynoCurveCache Dyno;
 
     Tuning::TuningModel& Model() const { return Controller.Model; }
