@@ -7,6 +7,7 @@
 #include <glm/ext/matrix_clip_space.hpp>
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
+#include <utility>
 
 #include "platform/render/CameraBuffers.h"
 #include "platform/render/Graphics.h"
@@ -125,7 +126,9 @@ void Camera::Draw(const Submission& submission, Shader& shader, const RenderPass
         glVertexAttribDivisor(slot, 1);
     }
     submission.What->Draw(static_cast<int>(submission.Count));
-    ++_drawCalls;
+    ++_counts.DrawCalls;
+    _counts.Triangles += static_cast<int>(submission.What->IndexCount() / 3 * submission.Count);
+    if (std::exchange(_lastShader, &shader) != &shader) ++_counts.ShaderChanges;
 }
 
 void Camera::DrawShadows() {
@@ -143,9 +146,11 @@ void Camera::DrawShadows() {
     const RenderPass pass{.Cull = Cull::None, .Blend = Blend::Keep};
     Apply(pass);
     glClear(GL_DEPTH_BUFFER_BIT);
-    for (const Submission& submission : _submissions)
-        if (submission.How.CastsShadows && submission.Look->ShadowShader)
-            Draw(submission, *submission.Look->ShadowShader, pass, lightView);
+    for (const Submission& submission : _submissions) {
+        if (!submission.How.CastsShadows || !submission.Look->ShadowShader) continue;
+        Draw(submission, *submission.Look->ShadowShader, pass, lightView);
+        ++_counts.ShadowCasters;
+    }
 }
 
 void Camera::DrawQueues(const glm::mat4& viewProjection) {
@@ -157,13 +162,15 @@ void Camera::DrawQueues(const glm::mat4& viewProjection) {
             glDepthMask(GL_TRUE);
             glClear(GL_DEPTH_BUFFER_BIT);
         }
+        ++_counts.Batches;
         for (const RenderPass& pass : submission.Look->Passes) Draw(submission, *submission.Look->Shader, pass, viewProjection);
     }
 }
 
 void Camera::Render() {
     BeginRendering(*this);
-    _drawCalls = 0;
+    _counts = {};
+    _lastShader = nullptr;
     if (Target) {
         GLint before = 0, viewport[4];
         glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);

@@ -26,6 +26,16 @@ struct PostEffects {
     bool SmoothEdges = false;
 };
 
+/// What one picture took, all passes together.
+struct RenderCounts {
+    int DrawCalls = 0;
+    /// Submissions that were drawn.
+    int Batches = 0;
+    int ShaderChanges = 0;
+    int Triangles = 0;
+    int ShadowCasters = 0;
+};
+
 /// One directional light's shadow map, laid around a sphere.
 struct ShadowSettings {
     bool On = false;
@@ -79,8 +89,8 @@ public:
 
     /// Draws one picture now and forgets what was submitted.
     void Render();
-    /// Draw calls of the last picture, of all passes.
-    int LastDrawCalls() const { return _drawCalls; }
+    /// Of the last picture.
+    const RenderCounts& Counts() const { return _counts; }
 
     glm::mat4 View() const;
     glm::mat4 Projection() const;
@@ -103,7 +113,8 @@ private:
     std::vector<Submission> _submissions;
     std::vector<glm::mat4> _matrices;
     glm::mat4 _shadowMatrix{1};
-    int _drawCalls = 0;
+    RenderCounts _counts;
+    const Shader* _lastShader = nullptr;
     std::unique_ptr<Buffers> _buffers;
 };
 

@@ -53,6 +53,8 @@ public:
     EngineViewAngle ViewAngle() const { return _rig.View(); }
     EngineVisualQuality Quality() const { return _quality.Tier; }
     const EngineViewStats& Stats() const { return _stats; }
+    /// What the last picture took.
+    Platform::RenderCounts Counts() const { return _camera ? _camera->Counts() : Platform::RenderCounts{}; }
     bool SlowMotionActive() const { return _pose.SlowMotion; }
     double SlowMotionScale() const { return _pose.SlowMotion ? _pose.SlowMotionScale : 1; }
     float ZoomLevel() const { return _rig.Zoom(); }
