@@ -55,9 +55,9 @@ DialGauge::DialGauge(const GaugeDefinition& definition)
       _dial(Part("gauge__dial", *this)),
       _face(Part("gauge__face", _dial)),
       _numbers(Part("gauge__numbers", _dial)),
-      _scaleCaption(definition.Large()         ? &Ui::Text("×1000 RPM", "gauge__scale-caption", _dial)
+      _scaleCaption(definition.Large()        ? &Ui::Text("×1000 RPM", "gauge__scale-caption", _dial)
                     : InThousands(definition) ? &Ui::Text("×1000", "gauge__scale-caption", _dial)
-                                               : nullptr),
+                                              : nullptr),
       _texts(Part("gauge__texts", _dial)),
       _readout(_texts.Make<NumberLabel>(std::nullopt, "gauge__value")),
       _unit(Ui::Text(definition.Unit, "gauge__unit", _texts)),
@@ -169,8 +169,7 @@ void DialGauge::RebuildFace() {
     const float valueEm = 1.04f * std::max({EmWidth(_min), EmWidth(_max), EmWidth(_max * 1.25), EmWidth(_min * 1.25)});
     _layoutOfTexts.Compute(_size, Definition.Large(), _numberTexts, valueEm, Definition.Unit);
 
-    while (_numberLabels.size() < _numberTexts.size())
-        _numberLabels.push_back(&Ui::Text({}, "gauge__tick-number num", _numbers));
+    while (_numberLabels.size() < _numberTexts.size()) _numberLabels.push_back(&Ui::Text({}, "gauge__tick-number num", _numbers));
     for (std::size_t i = 0; i < _numberLabels.size(); ++i) PlaceNumber(i, count);
     PlaceReadout();
 }
@@ -211,8 +210,8 @@ void DialGauge::PlaceReadout() {
     if (unitFont <= 0) return;
     constexpr float AboveUnitEm = DialLayout::AscentEm - DialLayout::UnitAscEm;
     _unit.Set(StyleProperty::FontSize, unitFont);
-    _unit.Set(StyleProperty::MarginTop, AboveDigitsEm * font + _layoutOfTexts.UnitInk.Y - valueTop - AboveUnitEm * unitFont -
-                                            DialLayout::LineEm * font);
+    _unit.Set(StyleProperty::MarginTop,
+              AboveDigitsEm * font + _layoutOfTexts.UnitInk.Y - valueTop - AboveUnitEm * unitFont - DialLayout::LineEm * font);
 }
 
 void DialGauge::DrawFace(Platform::Painter& painter) const {

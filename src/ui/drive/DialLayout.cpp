@@ -70,9 +70,7 @@ float CharacterEm(char32_t c) {
     }
 }
 
-bool Overlap(const Rect& a, const Rect& b) {
-    return a.X < b.Right() && b.X < a.Right() && a.Y < b.Bottom() && b.Y < a.Bottom();
-}
+bool Overlap(const Rect& a, const Rect& b) { return a.X < b.Right() && b.X < a.Right() && a.Y < b.Bottom() && b.Y < a.Bottom(); }
 
 Rect Grow(const Rect& r, float by) { return {r.X - by, r.Y - by, r.Width + 2 * by, r.Height + 2 * by}; }
 
@@ -105,7 +103,8 @@ float DialLayout::TextEm(std::string_view text) {
         const auto first = static_cast<unsigned char>(text[i]);
         const std::size_t length = Utf8SequenceLength(first);
         char32_t c = length == 1 ? first : first & (0xFFu >> (length + 1));
-        for (std::size_t k = 1; k < length && i + k < text.size(); ++k) c = c << 6 | (static_cast<unsigned char>(text[i + k]) & 0x3F);
+        for (std::size_t k = 1; k < length && i + k < text.size(); ++k)
+            c = c << 6 | (static_cast<unsigned char>(text[i + k]) & 0x3F);
         em += CharacterEm(c);
         i += length;
     }
@@ -167,7 +166,8 @@ void DialLayout::PlaceNumbers(float font, float baseRadius) {
     for (std::size_t i = 0; i < _angles.size(); ++i) {
         const float radius = baseRadius + RadialHalf(_angles[i], _widthsEm[i], font);
         const float width = _widthsEm[i] * font, height = DigitEm * font;
-        NumberInk.push_back({std::cos(_angles[i]) * radius - width / 2, std::sin(_angles[i]) * radius - height / 2, width, height});
+        NumberInk.push_back(
+            {std::cos(_angles[i]) * radius - width / 2, std::sin(_angles[i]) * radius - height / 2, width, height});
     }
 }
 

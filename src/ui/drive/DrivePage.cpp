@@ -1,0 +1,187 @@
+#include "ui/drive/DrivePage.h"
+
+#include "ui/drive/Refreshing.h"
+#include "ui/session/TuneSession.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+constexpr Text MouseNotice = "长按启动点火 · W / ↑ 加油，S / ↓ 刹车，Q / E 换挡";
+constexpr Text TouchNotice = "长按启动点火 · 上推节气门加速，按住刹车减速，− / + 换挡";
+
+NumberLabel& MakeStat(const Text& title, const Text& unit, Element& parent) {
+    Element& stat = Ui::Box("stat", parent);
+    Ui::Text(title, "stat__label", stat);
+    return stat.Make<NumberLabel>(unit, "stat__value");
+}
+
+NumberLabel& MakeFact(const Text& title, const Text& unit, Element& parent) {
+    Element& fact = Ui::Box("fact", parent);
+    Ui::Text(title, "fact__label", fact);
+    return fact.Make<NumberLabel>(unit, "fact__value");
+}
+
+}  // namespace
+
+DrivePage::DrivePage(DriveController& controller, TuneSession* session, std::function<void(bool)> setLifetime)
+    : Element("page page--drive"), _controller(controller), _session(session), _gauges(controller) {
+    if (!setLifetime) setLifetime = [&controller](bool on) { controller.SetLifetime(on); };
+
+    // The page from top to bottom
+    BuildHeader();
+    BuildCockpit();
+    BuildStatusStrip();
+    _controls = &Make<ControlsCard>(controller);
+    _service = &Make<ServiceCard>(controller, std::move(setLifetime), session);
+    BuildExtendedCard();
+}
+
+void DrivePage::BuildHeader() {
+    Element& header = Ui::Box("card engine-header", *this);
+    Element& titles = Ui::Box("engine-header__titles", header);
+    _engineName = &Ui::Text("动力单元", "engine-header__name", titles);
+    _engineSpec = &Ui::Text({}, "engine-header__spec", titles);
+    Element& state = Ui::Box("engine-header__state", header);
+    _state = &state.Make<StatePill>();
+    _modelCount = &Ui::Text({}, "engine-header__count", state);
+}
+
+void DrivePage::BuildCockpit() {
+    _cockpit = &Ui::Box("cockpit", *this);
+    BuildPrimaryCard();
+    _stage = &_cockpit->Make<StageCard>(_controller);
+    BuildCoreCard();
+}
+
+void DrivePage::BuildPrimaryCard() {
+    _primary = &Ui::Card({}, "主仪表", *_cockpit, "cockpit__primary").Card;
+    _shiftLights = &_primary->Make<ShiftLights>();
+    Element& row = Ui::Box("instrument-row", *_primary);
+    _gauges.Build(GaugeGroup::Hero, Ui::Box("tach-wrap", row));
+
+    Element& side = Ui::Box("instrument-side", row);
+    Element& digital = Ui::Box("digital", side);
+    Element& speed = Ui::Box("digital__speed", digital);
+    Ui::Text("车速 · KM/H", "digital__label", speed);
+    _speed = &speed.Make<NumberLabel>(std::nullopt, "digital__speed-value");
+    Element& gear = Ui::Box("digital__gear", digital);
+    Ui::Text("挡位", "digital__label", gear);
+    _gear = &Ui::Text(DriveTexts::GearShort(0), "digital__gear-value num", gear);
+
+    Element& facts = Ui::Box("facts", side);
+    _distance = &MakeFact("行驶", " km", facts);
+    _throttle = &MakeFact("节气门", "%", facts);
+}
+
+void DrivePage::BuildCoreCard() {
+    Element& core = Ui::Card({}, "核心仪表", *_cockpit, "cockpit__core").Card;
+    _gauges.Build(GaugeGroup::Core, Ui::Box("gauge-grid gauge-grid--core", core));
+    Element& stats = Ui::Box("stat-grid stat-grid--two core-stats", core);
+    _power = &MakeStat("发动机功率", " kW", stats);
+    _torque = &MakeStat("实时扭矩", " N·m", stats);
+    _wheelPower = &MakeStat("轮上功率", " kW", stats);
+    _fuelFlow = &MakeStat("燃油消耗", " L/h", stats);
+}
+
+void DrivePage::BuildStatusStrip() {
+    Element& strip = Ui::Box("status-strip", *this);
+    _alertRow = &Ui::Box("alert-row is-empty", strip);
+    for (Label*& chip : _alertChips) {
+        chip = &Ui::Text({}, "alert-chip", *_alertRow);
+        Ui::Show(*chip, false);
+    }
+    Element& notice = Ui::Box("notice", strip);
+    Ui::Box("notice__dot", notice);
+    _notice = &Ui::Text(MouseNotice, "notice__text", notice);
+}
+
+void DrivePage::BuildExtendedCard() {
+    const Ui::CardParts parts = Ui::Card({}, "实时仪表", *this, "extended-card");
+    Ui::Text("全部状态 · 动力 / 温度 / 燃油 / 电气", "caption", parts.Trailing);
+    const auto group = [&](GaugeGroup gauges, const Text& title) {
+        Element& box = Ui::Box("gauge-group", parts.Card);
+        Ui::Text(title, "gauge-group__title", box);
+        _gauges.Build(gauges, Ui::Box("gauge-grid gauge-grid--extended", box));
+    };
+    group(GaugeGroup::Power, "动力");
+    group(GaugeGroup::Thermal, "温度与寿命");
+    group(GaugeGroup::Fuel, "燃油与电气");
+}
+
+void DrivePage::OfferScenes(std::function<void()> pickTrack) {
+    AddClass("has-scenes");
+    _stage->TrackPickerRequested = std::move(pickTrack);
+}
+
+void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
+    if (breakpoint == _breakpoint && touch == _touch) return;
+    _breakpoint = breakpoint;
+    _touch = touch;
+    breakpoint == Breakpoint::Phone ? _stage->PlaceBefore(*_primary) : _stage->PlaceAfter(*_primary);
+    _controls->ShowKeyboardHint(!touch);
+    // The first hint names the controls at hand.
+    if (_notice->GetText() == MouseNotice || _notice->GetText() == TouchNotice) SetNotice(touch ? TouchNotice : MouseNotice);
+}
+
+void DrivePage::Tick(float dt, const Rect& view) {
+    const EngineInfo& engine = _controller.Engine;
+    if (engine.Version != _engineVersion) {
+        _engineVersion = engine.Version;
+        ShowEngine(engine);
+    }
+    _controls->Tick();
+    if (_session) _session->Dyno.Update(dt);
+    _gauges.Tick(_session ? &_session->Dyno : nullptr, dt, view);
+    const Runtime::SimFrame* frame = _controller.Frame();
+    if (OnScreen(*_primary, view)) _shiftLights->SetRpm(frame && frame->HasState ? frame->Rpm : 0, engine.Redline);
+    _stage->Tick(dt, view);
+
+    _timer += dt;
+    if (_timer < RefreshInterval) return;
+    _timer = 0;
+    Refresh(view);
+}
+
+void DrivePage::ShowEngine(const EngineInfo& engine) {
+    _engineName->SetText(engine.Name);
+    _engineSpec->SetText(engine.Spec);
+    _modelCount->SetText(engine.ModelCount);
+    _stage->ShowEngine(engine);
+}
+
+void DrivePage::Refresh(const Rect& view) {
+    const Runtime::SimFrame* frame = _controller.Frame();
+    if (frame && frame->HasState) {
+        ShowReadings(*frame);
+        ShowAlerts(frame->Systems.Alerts);
+    }
+    _gear->SetText(DriveTexts::GearShort(_controller.Gear()));
+    _state->Show(_controller.State());
+    _stage->ShowState(_controller.State());
+    _controls->Refresh();
+    if (OnScreen(*_service, view)) _service->Refresh();
+}
+
+void DrivePage::ShowReadings(const Runtime::SimFrame& frame) {
+    _speed->SetValue(frame.Drivetrain.SpeedKph);
+    _distance->SetValue(frame.Systems.DistanceM / 1000, 2);
+    _throttle->SetValue(frame.EngineFlow.Throttle * 100);
+    _power->SetValue(frame.Systems.PowerKw, 0, true);
+    _torque->SetValue(frame.Systems.TorqueNm, 0, true);
+    _wheelPower->SetValue(frame.Systems.WheelPowerKw, 0, true);
+    _fuelFlow->SetValue(frame.Systems.FuelFlowLph, 1);
+}
+
+void DrivePage::ShowAlerts(const std::vector<Physics::SystemsAlert>& alerts) {
+    for (std::size_t i = 0; i < _alertChips.size(); ++i) {
+        Label& chip = *_alertChips[i];
+        Ui::Show(chip, i < alerts.size());
+        if (i >= alerts.size()) continue;
+        chip.SetText(alerts[i].Label);
+        chip.SetClass("is-critical", alerts[i].Severity == "critical");
+    }
+    _alertRow->SetClass("is-empty", alerts.empty());
+}
+
+}  // namespace Torvane::UI

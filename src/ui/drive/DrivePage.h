@@ -1,0 +1,84 @@
+#pragma once
+
+#include "ui/drive/ControlsCard.h"
+#include "ui/drive/GaugeBoard.h"
+#include "ui/drive/ServiceCard.h"
+#include "ui/drive/ShiftLights.h"
+#include "ui/drive/StageCard.h"
+#include "ui/kit/UiScaler.h"
+
+namespace Torvane::UI {
+
+/// The workspace in which one drives: the running engine with its instruments, controls and messages.
+class DrivePage : public Element {
+public:
+    /// Without a session there are no fuel settings, and scales don't follow the predicted output. Without a callback the
+    /// controller itself switches lifetime simulation.
+    DrivePage(DriveController& controller, TuneSession* session, std::function<void(bool)> setLifetime = {});
+
+    EngineViewport& Viewport() const { return _stage->Viewport(); }
+    const std::vector<DialGauge*>& Gauges() const { return _gauges.All(); }
+    /// Shows the way to the races, for an app that has them. Without a picker the last circuit is entered.
+    void OfferScenes(std::function<void()> pickTrack);
+
+    /// Arranges the page for a screen.
+    void ApplyBreakpoint(Breakpoint breakpoint, bool touch);
+    /// The line that tells what happened last.
+    void SetNotice(const Text& text) { _notice->SetText(text); }
+    /// Lets go of all controls that fingers hold.
+    void ReleaseControls() { _controls->Touches().CancelAll(); }
+
+    /// With every frame in which the page can be seen, and the part of the panel in which it is seen.
+    void Tick(float dt, const Rect& view);
+
+private:
+    void BuildHeader();
+    void BuildCockpit();
+    void BuildPrimaryCard();
+    void BuildCoreCard();
+    void BuildStatusStrip();
+    void BuildExtendedCard();
+
+    void ShowEngine(const EngineInfo& engine);
+    void Refresh(const Rect& view);
+    void ShowReadings(const Runtime::SimFrame& frame);
+    void ShowAlerts(const std::vector<Physics::SystemsAlert>& alerts);
+
+    DriveController& _controller;
+    TuneSession* _session;
+    GaugeBoard _gauges;
+
+    Label* _engineName;
+    Label* _engineSpec;
+    StatePill* _state;
+    Label* _modelCount;
+
+    Element* _cockpit;
+    Element* _primary;
+    ShiftLights* _shiftLights;
+    NumberLabel* _speed;
+    Label* _gear;
+    NumberLabel* _distance;
+    NumberLabel* _throttle;
+    StageCard* _stage;
+    NumberLabel* _power;
+    NumberLabel* _torque;
+    NumberLabel* _wheelPower;
+    NumberLabel* _fuelFlow;
+
+    Element* _alertRow;
+    std::array<Label*, 16> _alertChips{};
+    Label* _notice;
+
+    ControlsCard* _controls;
+    ServiceCard* _service;
+
+    // As last shown
+    int _engineVersion = -1;
+    std::optional<Breakpoint> _breakpoint;
+    bool _touch = false;
+    /// Since the last refresh, in seconds.
+    float _timer = 0;
+};
+
+}  // namespace Torvane::UI

@@ -1,0 +1,134 @@
+#include "ui/drive/ServiceCard.h"
+
+#include "ui/session/TuneSession.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+struct SwitchRow {
+    SwitchToggle* Switch;
+    Label* Note;
+};
+
+SwitchRow MakeSwitchRow(const Text& title, Element& parent) {
+    Element& row = Ui::Box("setting-row", parent);
+    Element& texts = Ui::Box("setting-row__text", row);
+    Ui::Text(title, "setting-row__title", texts);
+    Label& note = Ui::Text({}, "setting-row__desc", texts);
+    return {&row.Make<SwitchToggle>(), &note};
+}
+
+}  // namespace
+
+ServiceCard::ServiceCard(DriveController& controller, std::function<void(bool)> setLifetime, TuneSession* session)
+    : Element("card service-card"), _controller(controller), _session(session) {
+    Ui::CardHead("运行设置与维护", *this);
+    const SwitchRow life = MakeSwitchRow("寿命与损坏", *this);
+    _life = life.Switch;
+    _lifeNote = life.Note;
+    _life->Changed.Add(std::move(setLifetime));
+    if (session) BuildFuelSettings();
+    BuildLevels();
+    BuildButtons();
+    Ui::Text("完全熄火后才能补给；温度、机械磨损和行程保持不变。油量耗尽会切断供油，电量过低无法起动。", "caption card__note",
+             *this);
+}
+
+void ServiceCard::BuildFuelSettings() {
+    const SwitchRow infinite = MakeSwitchRow("无限燃油", *this);
+    _infiniteFuel = infinite.Switch;
+    _fuelNote = infinite.Note;
+    _infiniteFuel->Changed.Add([this](bool on) { _session->SetInfiniteFuel(on); });
+
+    _tank =
+        &Make<ParamRow>("油箱容量", "L", 10, 200, 1,
+                        "默认 60 升；滑杆 10–200 升，输入框可填 1–2000 升。完全熄火时修改会顺便加满；运行中修改只改容量，改小时"
+                        "多出的油会被去掉。");
+    _tank->AddClass("service-card__tank");
+    _tank->Committed.Add([this](const Text& text) { CommitTank(text); });
+    _tank->SliderHeld.Add([this](bool held) {
+        if (held || !_pendingTank) return;
+        const Text text = *std::exchange(_pendingTank, std::nullopt);
+        ApplyTank(text);
+    });
+}
+
+void ServiceCard::BuildLevels() {
+    Element& levels = Ui::Box("stat-grid service-card__levels", *this);
+    const auto level = [&](const Text& title, const Text& unit, Label** label = nullptr) {
+        Element& stat = Ui::Box("stat", levels);
+        Label& made = Ui::Text(title, "stat__label", stat);
+        if (label) *label = &made;
+        return &stat.Make<NumberLabel>(unit, "stat__value");
+    };
+    _fuel = level("燃油", " L", &_fuelTitle);
+    _oil = level("机油液位", "%");
+    _battery = level("电池电量", "%");
+    _voltage = level("电压", " V");
+}
+
+void ServiceCard::BuildButtons() {
+    struct Service {
+        Text Id, Caption;
+        std::string_view Variant;
+    };
+    static constexpr std::array<Service, 4> Services{{{"fuel", "补满燃油", "secondary"},
+                                                      {"oil", "补充机油", "secondary"},
+                                                      {"battery", "维护电池", "secondary"},
+                                                      {"all", "全部补给", "primary"}}};
+    Element& row = Ui::Box("btn-row btn-row--wrap", *this);
+    for (std::size_t i = 0; i < Services.size(); ++i) {
+        const Service& service = Services[i];
+        _services[i] = &row.Make<PressButton>(service.Caption, service.Variant, "btn--small");
+        _services[i]->Clicked.Add([this, &service] { _controller.ServiceSystems(service.Id); });
+    }
+}
+
+/// A drag changes the tank once, when it ends.
+void ServiceCard::CommitTank(const Text& text) {
+    if (_tank->Slider.IsHeld())
+        _pendingTank = text;
+    else
+        ApplyTank(text);
+}
+
+void ServiceCard::ApplyTank(const Text& text) {
+    const std::optional<Text> refusal = _session->SetFuelCapacity(text);
+    _tank->SetError(refusal);
+    if (!refusal) return;
+    // The next refresh brings the accepted value back.
+    _shownTank.reset();
+    _tank->Field.SetText({});
+}
+
+void ServiceCard::Refresh() {
+    const Tuning::TuneState& tune = _controller.Model.State;
+    _life->SetValue(tune.LifetimeSimulationEnabled);
+    _lifeNote->SetText(tune.LifetimeSimulationEnabled ? Text("开启后会模拟引擎、变速箱和离合器的磨损与故障")
+                       : tune.RiskOverrideActive      ? Text("你已无视风险：本次运行仍会累计真实损坏")
+                                                      : Text("关闭时不会累计损耗或触发机械故障"));
+    if (_session) RefreshFuelSettings();
+    for (PressButton* service : _services) service->SetInteractable(_controller.IsOff());
+
+    const Runtime::SimFrame* frame = _controller.Frame();
+    if (!frame || !frame->HasState) return;
+    _fuel->SetValue(frame->Systems.FuelLiters, 1);
+    _oil->SetValue(frame->Systems.OilLevel * 100);
+    _battery->SetValue(frame->Systems.BatterySoc * 100);
+    _voltage->SetValue(frame->Systems.Voltage, 1);
+}
+
+void ServiceCard::RefreshFuelSettings() {
+    const bool infinite = _session->InfiniteFuel();
+    _infiniteFuel->SetValue(infinite);
+    _fuelNote->SetText(infinite ? Text("油箱保持满格，怎么开都不会没油；油耗读数照常显示")
+                                : Text("关闭时按实际油耗消耗油箱里的燃油，耗尽会熄火"));
+    _fuelTitle->SetText(infinite ? Text("燃油 · 无限") : Text("燃油"));
+    const double capacity = _session->FuelCapacityLiters();
+    if (_shownTank == capacity || _tank->Field.IsEditing()) return;
+    _shownTank = capacity;
+    _tank->SetValue(capacity);
+}
+
+}  // namespace Torvane::UI
