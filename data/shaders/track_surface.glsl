@@ -2,7 +2,7 @@
 // SKY has no haze, TRANSLUCENT blends by the vertices' alpha.
 uniform mat4 _ViewProjection;
 uniform vec4 _Eye;
-uniform vec4 _DepthOffset;  // as if nearer to the eye by this share of the distance
+uniform vec4 _DepthOffset;  // as if nearer to the eye by this share of the distance; 1 where that could show through walls
 
 #ifdef VERTEX
 layout(location = 0) in vec3 position;
@@ -26,6 +26,8 @@ void main() {
     gl_Position = _ViewProjection * world;
     vec4 nearer = _ViewProjection * vec4(mix(world.xyz, _Eye.xyz, _DepthOffset.x), 1.0);
     gl_Position.z = nearer.z * gl_Position.w / nearer.w;
+    // What is on the far side of a board or a wall stays there.
+    if (_DepthOffset.y > 0.5 && abs(vNormal.y) < 0.5 && dot(vNormal, _Eye.xyz - world.xyz) < 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);
 }
 #endif
 

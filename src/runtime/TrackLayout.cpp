@@ -200,9 +200,10 @@ TrackLayout::Surroundings TrackLayout::Survey() const {
         double left = std::numeric_limits<double>::max(), right = left;
         for (int k = 0; k < n; k += 2) {
             const int apart = std::abs(k - i);
-            if (std::min(apart, n - apart) * StepM < AlongM) continue;
-            const double dx = static_cast<double>(X[static_cast<std::size_t>(k)]) - x,
-                         dy = static_cast<double>(Y[static_cast<std::size_t>(k)]) - y;
+            const auto there = static_cast<std::size_t>(k);
+            // Nearby it is this very stretch, unless it comes back after a hairpin.
+            if (std::min(apart, n - apart) * StepM < AlongM && std::cos(static_cast<double>(Heading[there]) - h) > -0.9) continue;
+            const double dx = static_cast<double>(X[there]) - x, dy = static_cast<double>(Y[there]) - y;
             const double squared = dx * dx + dy * dy;
             if (squared > OtherRoadM * OtherRoadM) continue;
             double& side = cosine * dy - sine * dx > 0 ? left : right;

@@ -48,6 +48,23 @@ TEST(TrackLayout, BuiltInCircuitsCloseAndMeasureUp) {
     EXPECT_NEAR(TrackLayout::ById("mixed").SlowestCornerKph(1), 50.4, 0.1);
 }
 
+// Least of all before and after a hairpin, where the road comes back close by.
+TEST(TrackLayout, NothingStandsOnTheRoadWhereTheRoomEnds) {
+    for (const TrackLayout& layout : TrackLayout::All()) {
+        if (layout.Endless) continue;
+        SCOPED_TRACE(layout.Id.Str());
+        const auto& around = layout.Around();
+        for (std::size_t i = 0; i < layout.X.size(); i += 3)
+            for (const float reach : {around.ReachLeft[i], -around.ReachRight[i]}) {
+                const float x = layout.X[i] - reach * std::sin(layout.Heading[i]);
+                const float y = layout.Y[i] + reach * std::cos(layout.Heading[i]);
+                for (std::size_t k = 0; k < layout.X.size(); k += 3)
+                    ASSERT_GT(std::hypot(layout.X[k] - x, layout.Y[k] - y), TrackLayout::HalfWidthM + TrackLayout::KerbM)
+                        << i << " reaches " << reach << " to " << k;
+            }
+    }
+}
+
 TEST(GhostRecorder, KeepsTheBestCleanLapAndMeasuresTheGap) {
     GhostRecorder ghost;
     // 20 m/s in the first lap, 25 m/s in the second, 40 m/s off the track in the third.

@@ -186,7 +186,8 @@ void TrackWorldBuilder::Building(double s, float length, float side) {
 
     const glm::vec3 face = front - 0.03f * away;
     const auto panel = [&](float x0, float x1, float y0, float y1, Color32 colour) {
-        const glm::vec3 a = face + forward * x0, b = face + forward * x1;
+        // Seen from the road, as all decals are seen from their front only.
+        const glm::vec3 a = face + forward * (side > 0 ? x0 : x1), b = face + forward * (side > 0 ? x1 : x0);
         _decals.Quad(a + y0 * Up, a + y1 * Up, b + y1 * Up, b + y0 * Up, colour);
     };
     for (float x = 2 - half; x + 5 <= half - 2; x += 8) panel(x, x + 5, 0, 3.6f, Palette::Door);

@@ -1,5 +1,7 @@
 #include "visuals/track/TrackVisualAssets.h"
 
+#include <glm/vec2.hpp>
+
 #include "platform/render/Graphics.h"
 
 namespace Torvane::Visuals {
@@ -18,23 +20,23 @@ TrackVisualAssets TrackVisualAssets::Load() {
 
     // Builders turn faces either way.
     const auto material = [](Text name, const std::shared_ptr<Platform::Shader>& shader, int queue, Blend blend, bool writesDepth,
-                             float nearer) {
+                             glm::vec2 nearer) {
         Platform::Material made{
             .Name = std::move(name),
             .Shader = shader,
             .Queue = queue,
             .Passes = {{.Cull = Cull::None, .Blend = blend, .DepthWrite = writesDepth}},
         };
-        made.Set("_DepthOffset", nearer);
+        made.Set("_DepthOffset", glm::vec4(nearer, 0, 0));
         return made;
     };
     return {.SurfaceShader = surface,
-            .Opaque = material("TrackOpaque", surface, RenderQueue::Opaque, Blend::None, true, 0),
-            .Decal = material("TrackDecal", surface, RenderQueue::Opaque + 50, Blend::None, true, 0.002f),
-            .Transparent = material("TrackTransparent", translucent, RenderQueue::Transparent, Blend::Alpha, false, 0.001f),
-            .Sky = material("TrackSky", sky, RenderQueue::Sky, Blend::None, true, 0),
-            .GhostDepth = material("TrackGhostDepth", translucent, RenderQueue::Transparent + 10, Blend::Keep, true, 0),
-            .GhostColour = material("TrackGhostColour", translucent, RenderQueue::Transparent + 11, Blend::Alpha, true, 0)};
+            .Opaque = material("TrackOpaque", surface, RenderQueue::Opaque, Blend::None, true, {}),
+            .Decal = material("TrackDecal", surface, RenderQueue::Opaque + 50, Blend::None, true, {0.002f, 1}),
+            .Transparent = material("TrackTransparent", translucent, RenderQueue::Transparent, Blend::Alpha, false, {0.001f, 0}),
+            .Sky = material("TrackSky", sky, RenderQueue::Sky, Blend::None, true, {}),
+            .GhostDepth = material("TrackGhostDepth", translucent, RenderQueue::Transparent + 10, Blend::Keep, true, {}),
+            .GhostColour = material("TrackGhostColour", translucent, RenderQueue::Transparent + 11, Blend::Alpha, true, {})};
 }
 
 }  // namespace Torvane::Visuals
