@@ -32,7 +32,8 @@ Color ChartColors::Heat(float t) {
     const int key = std::min(3, static_cast<int>(at));
     const float share = at - static_cast<float>(key);
     const Color &a = Keys[key], &b = Keys[key + 1];
-    return {a.R + (b.R - a.R) * share, a.G + (b.G - a.G) * share, a.B + (b.B - a.B) * share, 1};
+    const auto mix = [share](float from, float to) { return from * (1 - share) + to * share; };
+    return {mix(a.R, b.R), mix(a.G, b.G), mix(a.B, b.B), 1};
 }
 
 float ChartColors::EgtT(float celsius) { return Limited((celsius - 150) / 800, 1); }
