@@ -4,7 +4,7 @@ namespace Torvane::UI {
 
 Collapsible::Collapsible(const std::optional<Text>& eyebrow, const Text& title, bool expanded)
     : Element("collapsible card"), Content(Ui::Box("collapsible__content", *this)) {
-    Element& header = Ui::Box("collapsible_header", *this);
+    Element& header = Ui::Box("collapsible__header", *this);
     header.SendToBack();
     Element& titles = Ui::Box("card__titles", header);
     if (eyebrow) Ui::Text(*eyebrow, "eyebrow", titles);
