@@ -209,7 +209,8 @@ void PanelPainter::Store(Piece& piece) {
         // What changed once will change again.
         const auto roomFor = [&](std::uint32_t count) { return piece.PaintedAgain ? count + count / 2 : count; };
         piece.VertexRoom = roomFor(vertexCount);
-        piece.IndexRoom = roomFor(indexCount);
+        // Whole triangles, or those of all later pieces fall apart.
+        piece.IndexRoom = roomFor(indexCount / 3) * 3;
         piece.FirstVertex = static_cast<std::uint32_t>(_vertices.size());
         piece.FirstIndex = static_cast<std::uint32_t>(_indices.size());
         _vertices.resize(_vertices.size() + piece.VertexRoom);

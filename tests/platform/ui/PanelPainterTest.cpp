@@ -109,6 +109,22 @@ TEST_F(PanelPainterTest, FollowsElementsThatGoComeAndChangeTheirOrder) {
     EXPECT_FLOAT_EQ(Painter.Places()[Painter.Vertices().back().Place].Y, 2 * (dial->Layout().Y + Needle->Layout().Y));
 }
 
+TEST_F(PanelPainterTest, AGrowingElementLeavesTheOthersTheirTriangles) {
+    int triangles = 1;
+    Needle->SetPainter([&](Platform::Painter& p) {
+        const MeshVertex corners[] = {{0, 0}, {4, 0}, {0, 4}};
+        const std::uint16_t indices[] = {0, 1, 2};
+        for (int i = 0; i < triangles; ++i) p.Mesh(corners, indices);
+    });
+    for (; triangles < 30; triangles += 2) {
+        Needle->MarkDirty();
+        Frame();
+        const auto place = [&](std::size_t index) { return Painter.Vertices()[Painter.Indices()[index]].Place; };
+        for (std::size_t i = 0; i + 2 < Painter.Indices().size(); i += 3)
+            ASSERT_TRUE(place(i) == place(i + 1) && place(i) == place(i + 2)) << triangles << " triangles, index " << i;
+    }
+}
+
 TEST_F(PanelPainterTest, AllocatesNothingInTheSteadyState) {
     const Text numbers[] = {"5320", "5321", "900", "12,345"};
     const auto frame = [&](int i) {
