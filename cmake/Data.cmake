@@ -25,5 +25,4 @@ find_file(TORVANE_FONT NotoSansCJK-Regular.ttc PATHS /usr/share/fonts PATH_SUFFI
 get_filename_component(fonts ${TORVANE_FONT} DIRECTORY)
 torvane_data(data_fonts FILES
   ${fonts}/NotoSansCJK-Regular.ttc font/NotoSansCJK-Regular.ttc
-  ${fonts}/NotoSansCJK-Bold.ttc font/NotoSansCJK-Bold.ttc
-  /usr/share/doc/fonts-noto-cjk/copyright font/LICENSE.txt)
+  ${fonts}/NotoSansCJK-Bold.ttc font/NotoSansCJK-Bold.ttc)

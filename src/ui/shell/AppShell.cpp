@@ -1,0 +1,173 @@
+#include "ui/shell/AppShell.h"
+
+#include "audio/platform/EngineAudioRunner.h"
+#include "platform/app/Application.h"
+#include "platform/system/SystemInfo.h"
+#include "platform/text/Font.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "ui/drive/DrivePage.h"
+#include "ui/drive/EngineViewBinding.h"
+#include "ui/drive/MobileConsole.h"
+#include "ui/kit/FontFallback.h"
+#include "ui/kit/NeutralNames.h"
+#include "ui/kit/Ui.h"
+#include "ui/kit/UiSettings.h"
+#include "ui/session/pages/GarageDialog.h"
+#include "ui/session/pages/VehiclePage.h"
+#include "ui/session/pages/WorkshopPage.h"
+#include "ui/shell/RiskDialog.h"
+#include "ui/shell/SettingsDialog.h"
+#include "ui/shell/StartDialogs.h"
+#include "visuals/engine/EngineView.h"
+
+namespace Torvane::UI {
+
+using Physics::SimEvent;
+using Platform::Application;
+
+AppShell::AppShell() : Component("AppShell") {}
+AppShell::~AppShell() = default;
+
+void AppShell::Created() {
+    const Application& app = *Application::Current();
+    if (Platform::SystemInfo::Current().IsMobile()) Application::Current()->TargetFrameRate = 60;
+    _runner = app.Find<Runtime::TorvaneRunner>();
+    _audio = app.Find<Audio::EngineAudioRunner>();
+    _engineView = app.Find<Visuals::EngineView>();
+    // The tune has to be restored before the simulation gets its first configuration.
+    if (_runner && _runner->Bridge()) CreateSession();
+}
+
+void AppShell::CreateSession() {
+    if (_session) return;
+    Runtime::SimulationBridge& bridge = *_runner->Bridge();
+    NeutralNames::Initialize(bridge.Model.Catalog);
+    _controller = std::make_unique<DriveController>(bridge);
+    _controller->SelectCircuit(Runtime::TrackLayout::ById(UiSettings::RaceTrack()));
+    _controller->SetDragOpponent(static_cast<Runtime::DragOpponentKind>(UiSettings::DragOpponent()));
+    _storage = std::make_unique<TuneStorage>();
+    _session = std::make_unique<TuneSession>(*_controller, *_storage);
+    _draftRestored = _session->RestoreDraftBeforeStart();
+}
+
+void AppShell::Started() {
+    FontFallback::Install(Platform::Font::Regular(), Platform::Font::SemiBold());
+    if (_audio) SettingsDialog::ApplySound(*_audio);
+    TryBuild();
+}
+
+void AppShell::TryBuild() {
+    if (_root || !_runner || !_runner->Bridge()) return;
+    const bool late = !_session;
+    CreateSession();
+    // A simulation that runs already has started with the factory's tune.
+    if (late && _draftRestored) _controller->Bridge.QueueConfiguration();
+    Subscribe();
+    BuildTree();
+    OpenStartDialogs();
+    if (_engineView)
+        _engineBinding = std::make_unique<EngineViewBinding>(*_engineView, *_runner, _drive->Viewport(), *_controller);
+    SelectWorkspace(UiSettings::Workspace());
+}
+
+void AppShell::Subscribe() {
+    _controller->WorkspaceRequested.Add([this](const Text& id) { SelectWorkspace(id); });
+    _controller->Notice.Add([this](const Text& text) { _session->Say(text); });
+    _controller->RiskRequested.Add(
+        [this](const Physics::JsonValue& risk) { _modals->Open(RiskDialog::Create(*_controller, risk)); });
+    _controller->Bridge.StatusChanged.Add([this](const Text& text) { _session->Say(text); });
+    _controller->Bridge.EventReceived.Add([this](const SimEvent& event) { OnSimEvent(event); });
+    _session->Status.Add([this](const Text& text) { OnStatus(text); });
+    if (_audio) _session->SoundChanged.Add([this] { _audio->RefreshProfile(); });
+}
+
+void AppShell::OpenStartDialogs() {
+    std::shared_ptr<Modal> welcome;
+    if (WelcomeDialog::Enabled()) welcome = WelcomeDialog::Create([this](const Text& text) { ShowToast(text); });
+    if (_session->StartRecovered()) {
+        const auto recovery = StartRecoveryDialog::Create(_session->RecoveredDraft());
+        if (welcome) recovery->Closed.Add([this, welcome] { _modals->Open(welcome); });
+        _modals->Open(recovery);
+        return;
+    }
+    if (_draftRestored) _session->Say("已恢复上次调节的参数");
+    if (welcome) _modals->Open(welcome);
+}
+
+void AppShell::SelectWorkspace(const Text& id) {
+    _workspace = id == "engine" || id == "vehicle" ? id : Text("drive");
+    UiSettings::SetWorkspace(_workspace);
+    _controller->Model.State.Workspace = _workspace;
+    if (!_drive) return;
+    Ui::Show(*_drive, _workspace == "drive");
+    Ui::Show(*_workshop, _workspace == "engine");
+    Ui::Show(*_vehicle, _workspace == "vehicle");
+    for (PressButton* tab : _tabs) Ui::Toggle(*tab, "is-active", tab->Name == _workspace);
+    _scroll->SetOffset(0);
+    ApplyConsolePadding();
+}
+
+void AppShell::OnStatus(const Text& message) {
+    if (message.Empty() || !_drive) return;
+    _drive->SetNotice(message);
+    if (_workspace != "drive" || _modals->IsOpen()) ShowToast(message);
+}
+
+void AppShell::OnSimEvent(const SimEvent& event) {
+    if (event.Type == Physics::SimEventType::Failure && event.Target == Physics::FailureTarget::Engine)
+        _failureReason = event.Reason;
+}
+
+void AppShell::OpenGarage() {
+    if (_garage)
+        _garage->Refresh();
+    else
+        _garage =
+            std::make_unique<GarageDialog>(*_session, [this](bool switched) { SelectWorkspace(switched ? "drive" : "engine"); });
+    _modals->Open(_garage->Dialog);
+}
+
+void AppShell::OpenSettings() { _modals->Open(SettingsDialog::Create(_audio)); }
+
+void AppShell::Focused(bool focused) {
+    if (!_controller) return;
+    if (!Application::Current()->RunsInBackground) SetBackgroundMute(!focused);
+    if (focused) return;
+    _keys.Forget();
+    if (_root) {
+        _console->ReleaseAll();
+        _drive->ReleaseControls();
+    }
+    _controller->ReleaseAllInputs();
+    _session->Flush();
+}
+
+void AppShell::Paused(bool paused) {
+    if (!_controller) return;
+    SetBackgroundMute(paused);
+    if (paused) _session->Flush();
+}
+
+void AppShell::Quitting() {
+    if (_session) _session->Flush();
+}
+
+void AppShell::SetBackgroundMute(bool mute) {
+    if (_muted == mute) return;
+    _muted = mute;
+    Application::Current()->GetAudio().SetPaused(mute);
+    if (_audio && _audio->Engine()) _audio->Engine()->Enabled = !mute;
+    if (mute)
+        _controller->Bridge.Pause();
+    else
+        _controller->Bridge.Resume();
+}
+
+void AppShell::Destroyed() {
+    // The tree holds callbacks into the session.
+    _engineBinding.reset();
+    if (_root) _root->Clear();
+    _garage.reset();
+}
+
+}  // namespace Torvane::UI

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "physics/simulation/SimEvent.h"
+#include "platform/app/Component.h"
+#include "platform/app/Screen.h"
+#include "platform/ui/Panel.h"
+#include "ui/kit/Modal.h"
+#include "ui/kit/PressButton.h"
+#include "ui/kit/UiScaler.h"
+#include "ui/session/TuneSession.h"
+#include "ui/shell/DrivingKeys.h"
+#include "ui/shell/OrientationLock.h"
+#include "ui/shell/PerfOverlay.h"
+
+namespace Torvane::Runtime {
+class TorvaneRunner;
+}
+namespace Torvane::Audio {
+class EngineAudioRunner;
+}
+namespace Torvane::Visuals {
+class EngineView;
+}
+
+namespace Torvane::UI {
+
+class DrivePage;
+class EngineViewBinding;
+class GarageDialog;
+class MobileConsole;
+class VehiclePage;
+class WorkshopPage;
+
+/// The app's interface: the frame around the pages, the dialogs, and what happens in every displayed frame. It owns the
+/// drive controller and the tune session, and waits for the simulation when that isn't there yet.
+class AppShell : public Platform::Component {
+public:
+    AppShell();
+    ~AppShell() override;
+
+    // Null before the simulation exists
+    DriveController* Controller() const { return _controller.get(); }
+    TuneSession* Session() const { return _session.get(); }
+    // Null before the tree is built
+    DrivePage* Drive() const { return _drive; }
+    WorkshopPage* Workshop() const { return _workshop; }
+    VehiclePage* Vehicle() const { return _vehicle; }
+    GarageDialog* Garage() const { return _garage.get(); }
+    ModalHost* Modals() const { return _modals; }
+
+    /// "drive", "engine" or "vehicle".
+    const Text& Workspace() const { return _workspace; }
+    void SelectWorkspace(const Text& id);
+    void ShowToast(const Text& message);
+    /// The shell's own work in the last frame.
+    static double LastUpdateMs();
+
+protected:
+    void Created() override;
+    void Started() override;
+    void Update(float seconds) override;
+    void Focused(bool focused) override;
+    void Paused(bool paused) override;
+    void Quitting() override;
+    void Destroyed() override;
+
+private:
+    void CreateSession();
+    void TryBuild();
+    void Subscribe();
+    void OpenStartDialogs();
+    void OpenGarage();
+    void OpenSettings();
+    void OnStatus(const Text& message);
+    void OnSimEvent(const Physics::SimEvent& event);
+
+    // The tree
+    void BuildTree();
+    void BuildTopBar();
+    void BuildPages();
+    void BuildMessages();
+
+    // Every frame
+    void ApplyScreen();
+    void PlacePerfOverlay(Breakpoint breakpoint, const Platform::Insets& inset);
+    void ApplyConsolePadding();
+    void TickPage(float seconds);
+    void UpdateFaultBanner();
+    bool InputIsBlocked() const;
+    void SetBackgroundMute(bool mute);
+
+    // Each may be missing; the app does without it.
+    Runtime::TorvaneRunner* _runner = nullptr;
+    Audio::EngineAudioRunner* _audio = nullptr;
+    Visuals::EngineView* _engineView = nullptr;
+
+    std::unique_ptr<DriveController> _controller;
+    std::unique_ptr<TuneStorage> _storage;
+    std::unique_ptr<TuneSession> _session;
+    std::unique_ptr<GarageDialog> _garage;
+    std::unique_ptr<EngineViewBinding> _engineBinding;
+    DrivingKeys _keys;
+    OrientationLock _orientation;
+
+    // The tree owns them.
+    Platform::Element* _root = nullptr;
+    Platform::Element* _app = nullptr;
+    Platform::Element* _topBar = nullptr;
+    std::array<PressButton*, 3> _tabs{};
+    PressButton* _settingsButton = nullptr;
+    Platform::ScrollView* _scroll = nullptr;
+    DrivePage* _drive = nullptr;
+    WorkshopPage* _workshop = nullptr;
+    VehiclePage* _vehicle = nullptr;
+    MobileConsole* _console = nullptr;
+    Platform::Element* _faultBanner = nullptr;
+    Platform::Label* _faultText = nullptr;
+    Platform::Element* _toast = nullptr;
+    Platform::Label* _toastText = nullptr;
+    PerfOverlay* _perfOverlay = nullptr;
+    ModalHost* _modals = nullptr;
+    Platform::Element* _reloadOverlay = nullptr;
+
+    Text _workspace = "drive";
+    bool _draftRestored = false;
+    bool _muted = false;
+    bool _reloadShown = false;
+    bool _consoleVisible = false;
+    float _toastSeconds = 0;
+
+    // As last applied
+    Platform::Screen _screen;
+    float _scale = -1;
+
+    /// Of the latest failure; kept while the engine shows it.
+    Text _failureReason;
+    /// The reason that the banner gives; absent while it is hidden.
+    std::optional<Text> _faultShown;
+};
+
+}  // namespace Torvane::UI

@@ -1,0 +1,138 @@
+#include <cmath>
+#include <numbers>
+
+#include "platform/app/Application.h"
+#include "platform/ui/Painter.h"
+#include "ui/drive/DrivePage.h"
+#include "ui/drive/MobileConsole.h"
+#include "ui/kit/Ui.h"
+#include "ui/kit/UiColors.h"
+#include "ui/session/pages/VehiclePage.h"
+#include "ui/session/pages/WorkshopPage.h"
+#include "ui/shell/AppShell.h"
+
+namespace Torvane::UI {
+
+using Platform::Painter;
+
+namespace {
+
+struct Centre {
+    Point Middle;
+    float Size;
+
+    explicit Centre(const Painter& painter) {
+        const Platform::Rect box = painter.Content();
+        Middle = {box.X + box.Width / 2, box.Y + box.Height / 2};
+        Size = std::fmin(box.Width, box.Height);
+    }
+    Point At(float degrees, float radius) const {
+        const float angle = degrees * std::numbers::pi_v<float> / 180;
+        return {Middle.X + radius * Size * std::cos(angle), Middle.Y + radius * Size * std::sin(angle)};
+    }
+};
+
+/// A dial whose needle points up to the right.
+void DrawBrandMark(Painter& painter) {
+    const Centre c(painter);
+    painter.BeginPath();
+    painter.Arc(c.Middle, 0.4f * c.Size, 135, 405);
+    painter.Stroke(UiColors::Accent, 0.09f * c.Size, Platform::LineCap::Round);
+    painter.BeginPath();
+    painter.MoveTo(c.Middle);
+    painter.LineTo(c.At(-40, 0.3f));
+    painter.Stroke(UiColors::Accent, 0.09f * c.Size, Platform::LineCap::Round);
+    painter.BeginPath();
+    painter.Arc(c.Middle, 0.08f * c.Size, 0, 360);
+    painter.Fill(UiColors::Text1);
+}
+
+void DrawGear(Painter& painter) {
+    const Centre c(painter);
+    const float width = 0.12f * c.Size;
+    painter.BeginPath();
+    painter.Arc(c.Middle, 0.28f * c.Size, 0, 360);
+    painter.ClosePath();
+    painter.Stroke(UiColors::Text2, width);
+    painter.BeginPath();
+    for (float degrees = 0; degrees < 360; degrees += 45) {
+        painter.MoveTo(c.At(degrees, 0.3f));
+        painter.LineTo(c.At(degrees, 0.47f));
+    }
+    painter.Stroke(UiColors::Text2, width);
+}
+
+}  // namespace
+
+void AppShell::BuildTree() {
+    _root = &Platform::Application::Current()->GetPanel().Root();
+    _root->Clear();
+    _root->AddClass("app-root");
+
+    _app = &Ui::Box("app", *_root);
+    BuildTopBar();
+    BuildPages();
+    BuildMessages();
+
+    _perfOverlay = &_root->Make<PerfOverlay>();
+    _modals = &_root->Make<ModalHost>();
+    _reloadOverlay = &Ui::Box("reload-overlay", *_root);
+    Element& card = Ui::Box("reload-overlay__card", *_reloadOverlay);
+    Ui::Box("reload-overlay__spinner", card);
+    Ui::Text("正在重新载入配置…", "reload-overlay__text", card);
+    Ui::Text("短暂熄火后自动重新启动；损坏、油量、温度和行程保留。", "reload-overlay__sub", card);
+    Ui::Show(*_reloadOverlay, false);
+}
+
+void AppShell::BuildTopBar() {
+    _topBar = &Ui::Box("topbar", *_app);
+    Element& brand = Ui::Box("brand", *_topBar);
+    Ui::Box("brand__mark", brand).SetPainter(DrawBrandMark);
+    Element& text = Ui::Box("brand__text", brand);
+    Ui::Text("Torvane", "brand__name", text);
+    Ui::Text("发动机 · 传动 · 声学", "brand__tag", text);
+
+    Element& nav = Ui::Box("nav", *_topBar);
+    const std::pair<Text, Text> tabs[] = {{"drive", "驾驶与仪表"}, {"engine", "发动机工坊"}, {"vehicle", "变速箱 · 车辆"}};
+    for (std::size_t i = 0; i < _tabs.size(); i++) {
+        const auto& [id, label] = tabs[i];
+        _tabs[i] = &nav.Make<PressButton>(label, "", "nav__tab");
+        _tabs[i]->Name = id;
+        _tabs[i]->Clicked.Add([this, id] { SelectWorkspace(id); });
+    }
+
+    _settingsButton = &_topBar->Make<PressButton>("", "ghost", "topbar__settings");
+    _settingsButton->Label.SetText("设置");
+    Element& icon = Ui::Box("icon-gear", *_settingsButton);
+    icon.Pickable = false;
+    icon.SetPainter(DrawGear);
+    icon.SendToBack();
+    _settingsButton->Clicked.Add([this] { OpenSettings(); });
+}
+
+void AppShell::BuildPages() {
+    _scroll = &_app->Make<Platform::ScrollView>("app__scroll");
+    Element& pages = _scroll->Content();
+    pages.AddClass("app__content");
+    _drive = &pages.Make<DrivePage>(*_controller, _session.get(), [this](bool on) { _session->SetLifetime(on); });
+    _workshop = &pages.Make<WorkshopPage>(
+        *_controller, *_session, [this] { OpenGarage(); },
+        [this](std::shared_ptr<Modal> modal) { _modals->Open(std::move(modal)); });
+    _vehicle = &pages.Make<VehiclePage>(*_controller, *_session);
+    Ui::Text("界面字体 Noto Sans SC（SIL OFL）", "footer", pages);
+
+    _console = &_app->Make<MobileConsole>(*_controller);
+    _console->CollapsedChanged.Add([this](auto&&...) { ApplyConsolePadding(); });
+}
+
+void AppShell::BuildMessages() {
+    _faultBanner = &Ui::Box("fault-banner", *_app);
+    Ui::Box("fault-banner__icon", *_faultBanner);
+    _faultText = &Ui::Text("", "fault-banner__text", *_faultBanner);
+    Ui::Show(*_faultBanner, false);
+    _toast = &Ui::Box("toast", *_app);
+    _toast->Pickable = false;
+    _toastText = &Ui::Text("", "toast__text", *_toast);
+}
+
+}  // namespace Torvane::UI

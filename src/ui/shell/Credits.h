@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/kit/Ui.h"
+
+namespace Torvane::UI {
+
+/// Where the app's sounds and fonts come from.
+struct Credits {
+    struct Row {
+        std::string Title, Author, Link, License, UsedIn, Changes;
+    };
+    struct Document {
+        std::string Intro;
+        /// Must be named.
+        std::vector<Row> Attribution;
+        std::vector<Row> PublicDomain;
+        /// On what the app made itself.
+        std::string Synthesised;
+    };
+
+    /// Reads the delivered text: headings, table rows and single lines; everything else is ignored.
+    static Document Parse(std::string_view markdown);
+    /// Adds them to the parent, and the licence of the font below.
+    static void Build(Element& parent, std::string_view markdown, const Text& fontLicense);
+};
+
+}  // namespace Torvane::UI

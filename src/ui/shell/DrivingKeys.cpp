@@ -1,0 +1,63 @@
+#include "ui/shell/DrivingKeys.h"
+
+#include "platform/input/Input.h"
+#include "ui/session/DriveController.h"
+
+namespace Torvane::UI {
+
+using Platform::Input;
+using Platform::Key;
+
+namespace {
+
+bool EitherWentDown(Key a, Key b) { return Input::Current().WentDown(a) || Input::Current().WentDown(b); }
+bool EitherWentUp(Key a, Key b) { return Input::Current().WentUp(a) || Input::Current().WentUp(b); }
+bool EitherIsHeld(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Current().IsHeld(b); }
+
+}  // namespace
+
+void DrivingKeys::Tick(DriveController& controller) {
+    const Input& input = Input::Current();
+    if (input.WentDown(Key::Space)) {
+        if (controller.IsOff()) {
+            _start = true;
+            controller.BeginStart();
+        } else if (controller.IsOn()) {
+            controller.Stop();
+        }
+    }
+    if (input.WentUp(Key::Space) && _start) {
+        _start = false;
+        controller.ReleaseStart();
+    }
+
+    if (EitherWentDown(Key::W, Key::Up)) SetThrottle(controller, true);
+    if (EitherWentUp(Key::W, Key::Up) && !EitherIsHeld(Key::W, Key::Up)) SetThrottle(controller, false);
+    if (EitherWentDown(Key::S, Key::Down)) SetBrake(controller, true);
+    if (EitherWentUp(Key::S, Key::Down) && !EitherIsHeld(Key::S, Key::Down)) SetBrake(controller, false);
+    if (input.WentDown(Key::Q)) controller.Shift(-1);
+    if (input.WentDown(Key::E)) controller.Shift(1);
+}
+
+void DrivingKeys::Release(DriveController& controller) {
+    if (_start) {
+        _start = false;
+        controller.ReleaseStart();
+    }
+    SetThrottle(controller, false);
+    SetBrake(controller, false);
+}
+
+void DrivingKeys::SetThrottle(DriveController& controller, bool held) {
+    if (_throttle == held) return;
+    _throttle = held;
+    controller.SetKeyThrottle(held);
+}
+
+void DrivingKeys::SetBrake(DriveController& controller, bool held) {
+    if (_brake == held) return;
+    _brake = held;
+    controller.SetBrake(held);
+}
+
+}  // namespace Torvane::UI

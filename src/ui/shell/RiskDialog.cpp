@@ -1,0 +1,81 @@
+#include "ui/shell/RiskDialog.h"
+
+#include <string>
+
+#include "physics/values/JsMath.h"
+#include "ui/kit/PressButton.h"
+#include "ui/kit/TuningText.h"
+#include "ui/session/DriveController.h"
+
+namespace Torvane::UI {
+
+using Physics::JsonValue;
+
+namespace {
+
+std::string TextOf(const JsonValue& value) {
+    if (value.IsNumber()) return Physics::JsMath::NumberToString(value.AsNumber()).Str();
+    return value.IsString() ? value.AsString().Str() : std::string();
+}
+
+std::string Alternatives(const JsonValue& issue) {
+    const JsonValue& list = issue["alternatives"];
+    if (!list.IsArray() || list.Count() == 0) return "可由安全建议自动修正";
+    std::string text = "也可以：";
+    for (std::size_t i = 0; i < list.Count(); i++) {
+        if (i > 0) text += "；";
+        if (list[i].IsString()) text += list[i].AsString().View();
+    }
+    return text;
+}
+
+void AddIssue(const JsonValue& issue, Element& list) {
+    Element& item = Ui::Box("risk-item", list);
+    item.AddClass(TextOf(issue["level"]) == "critical" ? "is-critical" : "is-high");
+    Ui::Text(TuningText::Map(TextOf(issue["label"])), "risk-item__title", item);
+    Ui::Text(TextOf(issue["currentValue"]) + " → 建议 " + TextOf(issue["suggestedTarget"]), "risk-item__values", item);
+    if (issue["stockValue"].IsString())
+        Ui::Text("原厂就有这项，你的改动让它更高；安全建议只会把你改过的数值调回原厂水平。", "risk-item__help", item);
+    Ui::Text(TuningText::Map(Alternatives(issue)), "risk-item__help", item);
+}
+
+}  // namespace
+
+std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const JsonValue& allRisk) {
+    const JsonValue risk = TuningText::ApplicableRisk(allRisk, controller.Model, controller.Model.State.EngineType);
+    auto dialog = std::make_shared<Modal>("当前调校存在机械风险", "modal--risk");
+    Modal& modal = *dialog;
+    modal.Dismissable = false;
+    Ui::Text("这套参数可以继续运行，但高负荷下会真实累积高温、爆震和部件损坏。", "body-text", modal.Body);
+    if (risk["stockFiltered"].IsNumber() && risk["stockFiltered"].AsNumber() > 0)
+        Ui::Text("这里只列出你的改动带来或加重的风险；这台发动机原厂状态就有的特点（例如摩托车车身轻、转速高）不再提示。",
+                 "body-text body-text--muted", modal.Body);
+
+    Element& list = Ui::Box("risk-list", modal.Body);
+    const JsonValue& issues = risk["issues"];
+    const std::size_t count = issues.IsArray() ? issues.Count() : 0;
+    for (std::size_t i = 0; i < count; i++) AddIssue(issues[i], list);
+    if (count == 0)
+        Ui::Text("你的改动只触发了不适用于这台发动机的通用检查（摩托车车重、柴油机抗爆裕量），没有需要修正的项目。",
+                 "risk-item__help", list);
+
+    const auto button = [&](const Text& label, std::string_view variant, auto clicked) {
+        modal.Footer.Make<PressButton>(label, variant).Clicked.Add(clicked);
+    };
+    if (count > 0)
+        button("一键应用安全建议", "secondary", [&controller, &modal, risk] {
+            controller.ApplySafeRecommendations(risk);
+            modal.Close();
+        });
+    button("返回发动机工坊", "secondary", [&controller, &modal] {
+        modal.Close();
+        controller.DeclineRisk();
+    });
+    button("无视风险并启动", "danger", [&controller, &modal] {
+        modal.Close();
+        controller.StartIgnoringRisk();
+    });
+    return dialog;
+}
+
+}  // namespace Torvane::UI

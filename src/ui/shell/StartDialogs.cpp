@@ -1,0 +1,57 @@
+#include "ui/shell/StartDialogs.h"
+
+#include "platform/system/Clipboard.h"
+#include "platform/system/SystemInfo.h"
+#include "ui/kit/PressButton.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+void AddUnderstood(Modal& modal) {
+    modal.Footer.Make<PressButton>("知道了", "primary").Clicked.Add([&modal] { modal.Close(); });
+}
+
+}  // namespace
+
+bool WelcomeDialog::Enabled() {
+    const Platform::SystemKind kind = Platform::SystemInfo::Current().Kind;
+    return Override.value_or(kind == Platform::SystemKind::Android || kind == Platform::SystemKind::Windows);
+}
+
+std::shared_ptr<Modal> WelcomeDialog::Create(std::function<void(const Text&)> copied) {
+    auto dialog = std::make_shared<Modal>("欢迎", "modal--welcome");
+    Element& body = dialog->Body;
+    Ui::Text("欢迎大家来讨论交流", "welcome__lead", body);
+    Element& groups = Ui::Box("welcome__groups", body);
+    int number = 0;
+    for (const Text& id : Groups) {
+        const std::string name = std::to_string(++number) + " 群";
+        Element& group = Ui::Box("welcome__group", groups);
+        Ui::Text(name, "welcome__group-name", group);
+        Ui::Text(id, "welcome__group-number num", group);
+        group.Make<PressButton>("复制", "secondary", "btn--small welcome__copy").Clicked.Add([id, name, copied] {
+            Platform::Clipboard::Put(id);
+            if (copied) copied("已复制 " + name + "群号 " + id.Str());
+        });
+    }
+    Ui::Text("本软件免费使用。如果你是花钱买的，那么恭喜你，你被骗了。", "welcome__free", body);
+    AddUnderstood(*dialog);
+    return dialog;
+}
+
+std::shared_ptr<Modal> StartRecoveryDialog::Create(const std::optional<Text>& setAsideFile) {
+    auto dialog = std::make_shared<Modal>("上次没能正常启动", "modal--risk");
+    const auto say = [&](const Text& text) { Ui::Text(text, "body-text", dialog->Body); };
+    say("上一次打开时，App 在启动过程中被系统关闭了，多半是调校数值调得太极端。这一次已经改用出厂设置启动。");
+    if (setAsideFile && setAsideFile->Empty())
+        say("原来的调校这次没有载入。");
+    else if (setAsideFile)
+        say("原来的调校没有丢，已另存为文件“" + setAsideFile->Str() +
+            "”。想找回，可以到“发动机工坊”页的“备份与迁移 ▸ 从文件导入”里选它。");
+    say("命名存档不受影响。");
+    AddUnderstood(*dialog);
+    return dialog;
+}
+
+}  // namespace Torvane::UI

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "ui/kit/Modal.h"
+
+namespace Torvane::UI {
+
+/// Greets the user at every start, where the app is given away and people may have been made to pay for it.
+struct WelcomeDialog {
+    /// Of the discussion groups, in this order.
+    static inline std::vector<Text> Groups;
+    /// Decides in place of the device.
+    static inline std::optional<bool> Override;
+
+    static bool Enabled();
+    /// `copied` hears what was put on the clipboard.
+    static std::shared_ptr<Modal> Create(std::function<void(const Text&)> copied);
+};
+
+/// Explains why this launch doesn't have the last tune.
+struct StartRecoveryDialog {
+    /// The file that holds the tune: empty when it couldn't be set aside, absent when there was none.
+    static std::shared_ptr<Modal> Create(const std::optional<Text>& setAsideFile);
+};
+
+}  // namespace Torvane::UI

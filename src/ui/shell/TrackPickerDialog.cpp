@@ -1,0 +1,81 @@
+#include "ui/shell/TrackPickerDialog.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "physics/values/Js.h"
+#include "platform/ui/Painter.h"
+#include "ui/kit/PressButton.h"
+
+namespace Torvane::UI {
+
+using Runtime::TrackLayout;
+
+namespace {
+
+constexpr float SmallestMap = 8, Margin = 5;
+constexpr int OutlinePoints = 220;
+constexpr Color Tarmac{0.92f, 0.94f, 0.97f, 0.92f}, Dirt{0.82f, 0.62f, 0.40f, 1}, StartLine{1, 0.54f, 0.12f, 1};
+
+}  // namespace
+
+void TrackPickerDialog::DrawOutline(Platform::Painter& painter, const TrackLayout& layout) {
+    const Rect box = painter.Content();
+    if (box.Width < SmallestMap || box.Height < SmallestMap) return;
+    const double width = layout.MaxX - layout.MinX, height = layout.MaxY - layout.MinY;
+    const double scale =
+        std::min((box.Width - 2 * Margin) / std::max(1.0, width), (box.Height - 2 * Margin) / std::max(1.0, height));
+    const double left = box.X + (box.Width - width * scale) / 2, top = box.Y + (box.Height - height * scale) / 2;
+    const auto place = [&](int sample) {
+        return Point{static_cast<float>(left + scale * (layout.X[sample] - layout.MinX)),
+                     static_cast<float>(top + scale * (layout.MaxY - layout.Y[sample]))};
+    };
+
+    painter.BeginPath();
+    painter.MoveTo(place(0));
+    const int step = std::max(1, layout.Samples / OutlinePoints);
+    for (int i = step; i < layout.Samples; i += step) painter.LineTo(place(i));
+    painter.ClosePath();
+    painter.Stroke(layout.Surface == Runtime::TrackSurface::Dirt ? Dirt : Tarmac, 2.2f, Platform::LineCap::Butt,
+                   Platform::LineJoin::Round);
+
+    const Point start = place(0);
+    const auto heading = static_cast<float>(layout.Heading[0]);
+    const Point across{4 * std::sin(heading), 4 * std::cos(heading)};
+    painter.BeginPath();
+    painter.MoveTo({start.X + across.X, start.Y + across.Y});
+    painter.LineTo({start.X - across.X, start.Y - across.Y});
+    painter.Stroke(StartLine, 2);
+}
+
+std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout& current, std::function<void(const TrackLayout&)> chosen) {
+    auto dialog = std::make_shared<Modal>("选择赛道", "modal--wide modal--tracks");
+    Modal& modal = *dialog;
+    Element& grid = Ui::Box("track-grid", modal.Body);
+    for (const TrackLayout& layout : TrackLayout::All()) {
+        auto& card = grid.Make<PressButton>("", "secondary", "track-card");
+        card.Name = "track-" + layout.Id.Str();
+        card.SetClass("is-current", &layout == &current);
+        Element& map = Ui::Box("track-card__map", card);
+        map.Pickable = false;
+        map.SetPainter([&layout](Platform::Painter& painter) { DrawOutline(painter, layout); });
+        Element& text = Ui::Box("track-card__text", card);
+        text.Pickable = false;
+        Element& head = Ui::Box("track-card__head", text);
+        head.Pickable = false;
+        Ui::Text(layout.Name, "track-card__name", head);
+        if (&layout == &current) Ui::Text("上次", "tag track-card__tag", head);
+        const std::string length = layout.Endless ? "没有尽头" : "一圈 " + Physics::Js::ToFixed(layout.LengthM / 1000, 1) + " km";
+        Ui::Text(length + " · " + layout.SurfaceName.Str(), "track-card__meta", text);
+        Ui::Text(layout.Description, "track-card__desc", text);
+        card.Clicked.Add([&modal, &layout, chosen] {
+            modal.Close();
+            if (chosen) chosen(layout);
+        });
+    }
+    modal.Footer.Make<PressButton>("取消", "secondary").Clicked.Add([&modal] { modal.Close(); });
+    return dialog;
+}
+
+}  // namespace Torvane::UI
