@@ -4,9 +4,11 @@
 #include <exception>
 #include <optional>
 
+#include "audio/platform/AudioTestPanel.h"
 #include "platform/app/Application.h"
 #include "platform/system/SystemInfo.h"
 #include "runtime/platform/TorvaneRunner.h"
+#include "ui/shell/AppShell.h"
 #include "visuals/engine/EngineView.h"
 #include "visuals/engine/EngineViewPerformance.h"
 #include "visuals/engine/EngineViewScene.h"
@@ -47,6 +49,15 @@ int RunEngineView(Application& app, const std::optional<std::string>& report) {
     return pass.Succeeded() ? 0 : 1;
 }
 
+/// Only the sound, for developers.
+int RunAudioTest(Application& app) {
+    auto& runner = app.Add<Runtime::TorvaneRunner>();
+    auto& audio = app.Add<Audio::EngineAudioRunner>();
+    app.Add<Audio::AudioTestPanel>(runner, audio, Has("-audiobench"));
+    app.Run();
+    return 0;
+}
+
 }  // namespace
 
 int main() {
@@ -55,6 +66,12 @@ int main() {
         app.RunsInBackground = DrivesItself();
         const auto report = ValueOf("-engineViewPerf");
         if (report || Has("-engineView")) return RunEngineView(app, report);
+        if (Has("-audiobench") || Has("-audioTest")) return RunAudioTest(app);
+        // The interface restores the tune before the simulation starts with it.
+        auto& runner = app.Add<Runtime::TorvaneRunner>();
+        app.Add<UI::AppShell>();
+        app.Add<Audio::EngineAudioRunner>();
+        app.Add<Visuals::EngineView>(&runner);
         app.Run();
         return 0;
     } catch (const std::exception& fault) {

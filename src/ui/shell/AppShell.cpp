@@ -2,6 +2,7 @@
 
 #include "audio/platform/EngineAudioRunner.h"
 #include "platform/app/Application.h"
+#include "platform/audio/AudioOutput.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Font.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -18,6 +19,7 @@
 #include "ui/shell/RiskDialog.h"
 #include "ui/shell/SettingsDialog.h"
 #include "ui/shell/StartDialogs.h"
+#include "ui/shell/Styles.h"
 #include "visuals/engine/EngineView.h"
 
 namespace Torvane::UI {
@@ -52,6 +54,7 @@ void AppShell::CreateSession() {
 
 void AppShell::Started() {
     FontFallback::Install(Platform::Font::Regular(), Platform::Font::SemiBold());
+    Application::Current()->GetPanel().SetStyleSheet(LoadStyles());
     if (_audio) SettingsDialog::ApplySound(*_audio);
     TryBuild();
 }

@@ -155,8 +155,7 @@ void AppShell::UpdateFaultBanner() {
     const Runtime::SimFrame* frame = _controller->Frame();
     // An empty reason is a failure, too.
     std::optional<Text> reason;
-    if (frame && frame->HasState && frame->Damage.Failed)
-        reason = _failureReason.Empty() ? frame->Damage.FaultText : _failureReason;
+    if (frame && frame->HasState && frame->Damage.Failed) reason = _failureReason.Empty() ? frame->Damage.Fault : _failureReason;
     if (reason == _faultShown) return;
     _faultShown = reason;
     Ui::Show(*_faultBanner, reason.has_value());

@@ -14,17 +14,19 @@ using Physics::JsonValue;
 namespace {
 
 std::string TextOf(const JsonValue& value) {
-    if (value.IsNumber()) return Physics::JsMath::NumberToString(value.AsNumber()).Str();
-    return value.IsString() ? value.AsString().Str() : std::string();
+    if (value.IsNumber()) return Physics::JsMath::NumberToString(value.Number());
+    return value.IsString() ? value.String().Str() : std::string();
 }
 
 std::string Alternatives(const JsonValue& issue) {
-    const JsonValue& list = issue["alternatives"];
+    const JsonValue list = issue["alternatives"];
     if (!list.IsArray() || list.Count() == 0) return "可由安全建议自动修正";
     std::string text = "也可以：";
-    for (std::size_t i = 0; i < list.Count(); i++) {
-        if (i > 0) text += "；";
-        if (list[i].IsString()) text += list[i].AsString().View();
+    std::string_view separator;
+    for (const JsonValue& way : list.Items()) {
+        text += separator;
+        if (way.IsString()) text += way.String().View();
+        separator = "；";
     }
     return text;
 }
@@ -47,22 +49,23 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
     Modal& modal = *dialog;
     modal.Dismissable = false;
     Ui::Text("这套参数可以继续运行，但高负荷下会真实累积高温、爆震和部件损坏。", "body-text", modal.Body);
-    if (risk["stockFiltered"].IsNumber() && risk["stockFiltered"].AsNumber() > 0)
+    if (risk["stockFiltered"].IsNumber() && risk["stockFiltered"].Number() > 0)
         Ui::Text("这里只列出你的改动带来或加重的风险；这台发动机原厂状态就有的特点（例如摩托车车身轻、转速高）不再提示。",
                  "body-text body-text--muted", modal.Body);
 
     Element& list = Ui::Box("risk-list", modal.Body);
-    const JsonValue& issues = risk["issues"];
-    const std::size_t count = issues.IsArray() ? issues.Count() : 0;
-    for (std::size_t i = 0; i < count; i++) AddIssue(issues[i], list);
-    if (count == 0)
+    const JsonValue issues = risk["issues"];
+    const bool any = issues.IsArray() && issues.Count() > 0;
+    if (any)
+        for (const JsonValue& issue : issues.Items()) AddIssue(issue, list);
+    else
         Ui::Text("你的改动只触发了不适用于这台发动机的通用检查（摩托车车重、柴油机抗爆裕量），没有需要修正的项目。",
                  "risk-item__help", list);
 
     const auto button = [&](const Text& label, std::string_view variant, auto clicked) {
         modal.Footer.Make<PressButton>(label, variant).Clicked.Add(clicked);
     };
-    if (count > 0)
+    if (any)
         button("一键应用安全建议", "secondary", [&controller, &modal, risk] {
             controller.ApplySafeRecommendations(risk);
             modal.Close();

@@ -37,7 +37,7 @@ void TrackPickerDialog::DrawOutline(Platform::Painter& painter, const TrackLayou
     const int step = std::max(1, layout.Samples / OutlinePoints);
     for (int i = step; i < layout.Samples; i += step) painter.LineTo(place(i));
     painter.ClosePath();
-    painter.Stroke(layout.Surface == Runtime::TrackSurface::Dirt ? Dirt : Tarmac, 2.2f, Platform::LineCap::Butt,
+    painter.Stroke(layout.Surface == TrackLayout::Ground::Dirt ? Dirt : Tarmac, 2.2f, Platform::LineCap::Butt,
                    Platform::LineJoin::Round);
 
     const Point start = place(0);
@@ -67,7 +67,7 @@ std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout& current, std
         Ui::Text(layout.Name, "track-card__name", head);
         if (&layout == &current) Ui::Text("上次", "tag track-card__tag", head);
         const std::string length = layout.Endless ? "没有尽头" : "一圈 " + Physics::Js::ToFixed(layout.LengthM / 1000, 1) + " km";
-        Ui::Text(length + " · " + layout.SurfaceName.Str(), "track-card__meta", text);
+        Ui::Text(length + " · " + layout.SurfaceName().Str(), "track-card__meta", text);
         Ui::Text(layout.Description, "track-card__desc", text);
         card.Clicked.Add([&modal, &layout, chosen] {
             modal.Close();
