@@ -111,13 +111,15 @@ TEST_F(PanelPainterTest, FollowsElementsThatGoComeAndChangeTheirOrder) {
 
 TEST_F(PanelPainterTest, AGrowingElementLeavesTheOthersTheirTriangles) {
     int triangles = 1;
-    Needle->SetPainter([&](Platform::Painter& p) {
+    Element& growing = Panel.Root().Make("needle");
+    growing.SendToBack();
+    growing.SetPainter([&](Platform::Painter& p) {
         const MeshVertex corners[] = {{0, 0}, {4, 0}, {0, 4}};
         const std::uint16_t indices[] = {0, 1, 2};
         for (int i = 0; i < triangles; ++i) p.Mesh(corners, indices);
     });
     for (; triangles < 30; triangles += 2) {
-        Needle->MarkDirty();
+        growing.MarkDirty();
         Frame();
         const auto place = [&](std::size_t index) { return Painter.Vertices()[Painter.Indices()[index]].Place; };
         for (std::size_t i = 0; i + 2 < Painter.Indices().size(); i += 3)
