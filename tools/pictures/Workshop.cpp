@@ -1,5 +1,6 @@
 #include "Page.h"
 #include "platform/ui/ScrollView.h"
+#include "ui/kit/Collapsible.h"
 #include "ui/pages/PagesHost.h"
 
 namespace Torvane {
@@ -24,7 +25,7 @@ const Page workshop("workshop", "The workshop: --engine ID, --running, --draft, 
                     [](TestApp& app, const PageSwitches& switches) {
                         PagesHost& host = Open(app, switches);
                         if (switches.Has("draft")) host.Session->SetBuildValue("strokeMm", 95);
-                        if (switches.Has("sound")) app.Click(".collapsible__header");
+                        if (switches.Has("sound")) dynamic_cast<UI::Collapsible&>(*app.Find(".sound-card")).SetExpanded(true);
                         Scroll(app, *host.Scroll, switches);
                     });
 

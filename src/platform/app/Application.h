@@ -89,6 +89,8 @@ public:
     void Finish();
     void SetFocused(bool focused);
     void SetPaused(bool paused);
+    /// Its time is that of its frames, and everything computed belongs to them.
+    bool IsDriven() const { return _driven; }
     // Driven applications only
     /// In pixels.
     void Resize(int width, int height);

@@ -1,5 +1,6 @@
 #include "runtime/platform/TorvaneRunner.h"
 
+#include "platform/app/Application.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Log.h"
@@ -20,7 +21,12 @@ void TorvaneRunner::Created() {
     _catalog = TuningCatalog::Load(Files::ReadText(tables), Files::ReadText(library), Tuning::TuningAppBehavior::App());
     _model = std::make_unique<Tuning::TuningModel>(Tuning::TuningModel::CreateDefault(*_catalog));
     if (!_engineId.Empty() && _engineId != _model->State.EngineType) _model->SelectEngine(_engineId);
-    _host = std::make_unique<SimulationHost>();
+    if (const Platform::Application* app = Platform::Application::Current(); app && app->IsDriven()) {
+        _frameClock = std::make_shared<ManualClock>();
+        _host = std::make_unique<SimulationHost>(_frameClock, SimulationHostOptions{.UseThread = false});
+    } else {
+        _host = std::make_unique<SimulationHost>();
+    }
     _bridge = std::make_unique<SimulationBridge>(*_model, *_host);
 }
 
@@ -28,8 +34,13 @@ void TorvaneRunner::Started() {
     if (_bridge) _bridge->Start();
 }
 
-void TorvaneRunner::Update(float) {
-    if (_bridge) _bridge->Update();
+void TorvaneRunner::Update(float seconds) {
+    if (!_bridge) return;
+    if (_frameClock) {
+        _frameClock->Advance(1000.0 * seconds);
+        _host->RunOnce();
+    }
+    _bridge->Update();
 }
 
 void TorvaneRunner::AfterUpdates(float) {

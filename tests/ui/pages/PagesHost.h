@@ -80,7 +80,7 @@ protected:
         std::vector<std::filesystem::path> sheets;
         for (const auto& file : std::filesystem::directory_iterator(Platform::Folders::Data() / "styles"))
             sheets.push_back(file.path());
-        // "base.css" comes first, "controls.css" before what uses it.
+        // "base.css" and "kit.css" come before what uses them.
         std::sort(sheets.begin(), sheets.end());
         _app.Panel.SetStyleSheet(Platform::StyleSheet::Load(sheets));
     }
