@@ -22,9 +22,11 @@ public:
     /// The number of a name, the same for the whole run.
     Id Find(std::string_view name);
     void Set(Id id, const glm::vec4& value) { SetArray(id, {&value, 1}); }
-    void Set(std::string_view name, const glm::vec4& value) { Set(Find(name), value); }
     void SetArray(Id id, std::span<const glm::vec4> values);
     void SetTexture(Id id, std::uint32_t texture, bool cube);
+    void Set(std::string_view name, const glm::vec4& value) { Set(Find(name), value); }
+    void SetArray(std::string_view name, std::span<const glm::vec4> values) { SetArray(Find(name), values); }
+    void SetTexture(std::string_view name, std::uint32_t texture, bool cube) { SetTexture(Find(name), texture, cube); }
 
 private:
     friend class Shader;

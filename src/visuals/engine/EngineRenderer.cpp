@@ -5,7 +5,6 @@
 #include <stdexcept>
 
 #include "platform/render/Graphics.h"
-#include "visuals/engine/EnvironmentCube.h"
 #include "visuals/engine/mesh/MeshBuilder.h"
 #include "visuals/engine/mesh/Vectors.h"
 #include "visuals/engine/model/EngineMat.h"
@@ -182,51 +181,27 @@ bool EngineRenderer::IsCutAway(int cutGroup, const glm::vec3& point) const {
 }
 
 void EngineRenderer::PublishGlobals() const {
-    using Platform::ShaderGlobals;
     Platform::ShaderGlobals& globals = Platform::Graphics::Current()->Globals;
-    static const struct Ids {
-        explicit Ids(ShaderGlobals& g)
-            : Palette0(g.Find("_QV_Palette0")),
-              Palette1(g.Find("_QV_Palette1")),
-              CutPlanes(g.Find("_QV_CutPlanes")),
-              State(g.Find("_QV_State")),
-              SectionColor(g.Find("_QV_SectionColor")),
-              FlamePos(g.Find("_QV_FlamePos")),
-              FlameColor(g.Find("_QV_FlameColor")),
-              Lighting(g.Find("_QV_Lighting")),
-              KeyColor(g.Find("_QV_KeyColor")),
-              KeyDir(g.Find("_QV_KeyDir")),
-              FillDir(g.Find("_QV_FillDir")),
-              FillColor(g.Find("_QV_FillColor")),
-              RimDir(g.Find("_QV_RimDir")),
-              RimColor(g.Find("_QV_RimColor")),
-              AmbientSky(g.Find("_QV_AmbientSky")),
-              AmbientGround(g.Find("_QV_AmbientGround")),
-              EnvCube(g.Find("_QV_EnvCube")) {}
-        ShaderGlobals::Id Palette0, Palette1, CutPlanes, State, SectionColor, FlamePos, FlameColor, Lighting, KeyColor, KeyDir,
-            FillDir, FillColor, RimDir, RimColor, AmbientSky, AmbientGround, EnvCube;
-    } id(globals);
-
     float largestCut = 0;
     for (const CutGroup& group : _model->CutGroups) largestCut = std::max(largestCut, group.Amount);
-    globals.SetArray(id.Palette0, _palette0);
-    globals.SetArray(id.Palette1, _palette1);
-    globals.SetArray(id.CutPlanes, _cutPlanes);
-    globals.Set(id.State, {_explode, _ghostAmount, largestCut, static_cast<float>(_model->Spec.Bore)});
-    globals.Set(id.SectionColor, {SectionColor, 0.22f});
-    globals.SetArray(id.FlamePos, _flamePosition);
-    globals.SetArray(id.FlameColor, _flameColor);
-    globals.Set(id.Lighting,
+    globals.SetArray("_QV_Palette0", _palette0);
+    globals.SetArray("_QV_Palette1", _palette1);
+    globals.SetArray("_QV_CutPlanes", _cutPlanes);
+    globals.Set("_QV_State", {_explode, _ghostAmount, largestCut, static_cast<float>(_model->Spec.Bore)});
+    globals.Set("_QV_SectionColor", {SectionColor, 0.22f});
+    globals.SetArray("_QV_FlamePos", _flamePosition);
+    globals.SetArray("_QV_FlameColor", _flameColor);
+    globals.Set("_QV_Lighting",
                 {static_cast<float>(std::min(_flames, MaxFlames)), EnvironmentIntensity, Exposure, SurfaceDetail ? 1.0f : 0.0f});
-    globals.Set(id.KeyColor, {KeyColor, 1});
-    globals.Set(id.KeyDir, {-Normalised(KeyDirection), 0});
-    globals.Set(id.FillDir, {Normalised(FillDirection), 0});
-    globals.Set(id.FillColor, {FillColor, 1});
-    globals.Set(id.RimDir, {Normalised(RimDirection), 0});
-    globals.Set(id.RimColor, {RimColor, 1});
-    globals.Set(id.AmbientSky, {AmbientSky, 1});
-    globals.Set(id.AmbientGround, {AmbientGround, 1});
-    globals.SetTexture(id.EnvCube, EnvironmentCube::Get(), true);
+    globals.Set("_QV_KeyColor", {KeyColor, 1});
+    globals.Set("_QV_KeyDir", {-Normalised(KeyDirection), 0});
+    globals.Set("_QV_FillDir", {Normalised(FillDirection), 0});
+    globals.Set("_QV_FillColor", {FillColor, 1});
+    globals.Set("_QV_RimDir", {Normalised(RimDirection), 0});
+    globals.Set("_QV_RimColor", {RimColor, 1});
+    globals.Set("_QV_AmbientSky", {AmbientSky, 1});
+    globals.Set("_QV_AmbientGround", {AmbientGround, 1});
+    globals.SetTexture("_QV_EnvCube", _environment.Texture(), true);
 }
 
 void EngineRenderer::Draw(Platform::Camera& camera) {

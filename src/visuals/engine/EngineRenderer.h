@@ -9,6 +9,7 @@
 #include "platform/render/Camera.h"
 #include "visuals/engine/EnginePose.h"
 #include "visuals/engine/EngineQuality.h"
+#include "visuals/engine/EnvironmentCube.h"
 #include "visuals/engine/model/EngineModel.h"
 
 namespace Torvane::Visuals {
@@ -84,6 +85,7 @@ private:
     std::unique_ptr<Platform::Mesh> _floorMesh, _backdropMesh;
     glm::mat4 _floorMatrix{1}, _backdropMatrix{1}, _crank{1};
     Platform::DrawArrays _glowArrays;
+    EnvironmentCube _environment;
 
     std::array<glm::vec4, 24> _palette0{}, _palette1{};
     std::array<glm::vec4, MaxCutPlanes> _cutPlanes{};

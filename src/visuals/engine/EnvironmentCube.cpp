@@ -8,7 +8,7 @@
 
 #include "visuals/engine/mesh/Vectors.h"
 
-namespace Torvane::Visuals::EnvironmentCube {
+namespace Torvane::Visuals {
 
 namespace {
 
@@ -41,12 +41,12 @@ float Smooth(float t) { return t * t * (3 - 2 * t); }
 
 }  // namespace
 
-glm::vec3 Direction(int face, float u, float v) {
+glm::vec3 EnvironmentCube::Direction(int face, float u, float v) {
     const glm::vec3 faces[] = {{1, -v, -u}, {-1, -v, u}, {u, 1, v}, {u, -1, -v}, {u, -v, 1}, {-u, -v, -1}};
     return glm::normalize(faces[face]);
 }
 
-glm::vec3 Radiance(const glm::vec3& d, float blur) {
+glm::vec3 EnvironmentCube::Radiance(const glm::vec3& d, float blur) {
     const float b = std::clamp(d.y > 0 ? d.y : -2.5f * d.y, 0.0f, 1.0f);
     glm::vec3 light = d.y > 0 ? glm::vec3(0.05f - 0.022f * b, 0.058f - 0.026f * b, 0.07f - 0.03f * b)
                               : glm::vec3(0.04f - 0.03f * b, 0.042f - 0.032f * b, 0.046f - 0.035f * b);
@@ -65,12 +65,10 @@ glm::vec3 Radiance(const glm::vec3& d, float blur) {
     return light;
 }
 
-std::uint32_t Get() {
-    static GLuint cube = 0;
-    if (cube && glIsTexture(cube)) return cube;
-    glGenTextures(1, &cube);
+EnvironmentCube::EnvironmentCube() {
+    glGenTextures(1, &_texture);
     glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_CUBE_MAP, cube);
+    glBindTexture(GL_TEXTURE_CUBE_MAP, _texture);
     std::vector<glm::vec3> texels;
     for (int level = 0; level < Levels; ++level) {
         const float blur = level == 0 ? 0 : 1.25f * std::pow(static_cast<float>(level) / (Levels - 1), 1.3f);
@@ -90,7 +88,8 @@ std::uint32_t Get() {
     glTexParameteri(GL_TEXTURE_CUBE_MAP, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
     for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
         glTexParameteri(GL_TEXTURE_CUBE_MAP, axis, GL_CLAMP_TO_EDGE);
-    return cube;
 }
 
-}  // namespace Torvane::Visuals::EnvironmentCube
+EnvironmentCube::~EnvironmentCube() { glDeleteTextures(1, &_texture); }
+
+}  // namespace Torvane::Visuals

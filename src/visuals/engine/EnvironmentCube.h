@@ -6,16 +6,22 @@
 namespace Torvane::Visuals {
 
 /// The studio that the engine's surfaces reflect: a dark room with five soft lamps, blurred further with each level.
-namespace EnvironmentCube {
+class EnvironmentCube {
+public:
+    EnvironmentCube();
+    ~EnvironmentCube();
+    EnvironmentCube(const EnvironmentCube&) = delete;
+    EnvironmentCube& operator=(const EnvironmentCube&) = delete;
 
-/// The device's cube texture, made at the first call and kept as long as the context.
-std::uint32_t Get();
+    std::uint32_t Texture() const { return _texture; }
 
-/// The unit direction of a place on a face, both coordinates from -1 to 1.
-glm::vec3 Direction(int face, float u, float v);
-/// Linear light along a direction; the blur is an angle.
-glm::vec3 Radiance(const glm::vec3& direction, float blur);
+    /// The unit direction of a place on a face, both coordinates from -1 to 1.
+    static glm::vec3 Direction(int face, float u, float v);
+    /// Linear light along a direction; the blur is an angle.
+    static glm::vec3 Radiance(const glm::vec3& direction, float blur);
 
-}  // namespace EnvironmentCube
+private:
+    std::uint32_t _texture = 0;
+};
 
 }  // namespace Torvane::Visuals

@@ -1,0 +1,150 @@
+#include "visuals/engine/EngineRenderer.h"
+
+#include <gtest/gtest.h>
+
+#include "base/AllocatedBytes.h"
+#include "harness/TestApp.h"
+#include "physics/values/JsonText.h"
+#include "visuals/engine/EngineView.h"
+#include "visuals/engine/mesh/MeshBuilder.h"
+#include "visuals/engine/model/EngineModelBuilder.h"
+
+using namespace Torvane;
+using namespace Torvane::Visuals;
+using Physics::JsonReader;
+
+namespace {
+
+const glm::vec3 InFront(3.2f, 8.5f, -10), Behind(-3, 5, 10);
+
+constexpr const char* Single = R"({"layout":"single","cylinders":1})";
+constexpr const char* InlineFour = R"({"layout":"inline","cylinders":4})";
+constexpr const char* V8 = R"({"layout":"v8","cylinders":8})";
+constexpr const char* Boxer = R"({"layout":"boxer","cylinders":4})";
+constexpr const char* W16 = R"({"layout":"w16","cylinders":16})";
+constexpr const char* Rotary = R"({"layout":"rotary","geometryKind":"rotary","physicalRotors":2})";
+
+EngineVisualSpec Spec(const char* profile) { return EngineVisualSpec::FromParts(JsonReader::Parse(profile, false), {}, {}); }
+
+class EngineRendererTest : public testing::Test {
+protected:
+    EngineRendererTest() { _app.Frames(1); }
+
+    void Show(const char* profile, EngineViewMode mode, const glm::vec3& eye = InFront) {
+        Renderer.SetModel(EngineModelBuilder::Build(Spec(profile), 1));
+        Pose.Bind(Renderer.Model()->Spec);
+        Pose.Idle(0);
+        Renderer.SetMode(mode, true);
+        Renderer.Settle(eye);
+        Renderer.Update(Pose, 0, eye);
+    }
+
+private:
+    TestApp _app{{.Width = 64, .Height = 64}};
+
+public:
+    EngineRenderer Renderer{EngineVisualAssets::Load()};
+    EnginePose Pose;
+};
+
+}  // namespace
+
+TEST_F(EngineRendererTest, CutsTowardsTheCamera) {
+    Show(V8, EngineViewMode::Cutaway);
+    const glm::vec4 expected[] = {{0.7071f, 0.7071f, 0, 0.0017f},
+                                  {-0.7071f, 0.7071f, 0, 0.0017f},
+                                  {1, 0, 0, 0.0017f},
+                                  {0, 1, 0, 2.1514f},
+                                  {0, 0, -1, 2.1388f},
+                                  {0, 1, 0, 0.8201f}};
+    for (std::size_t i = 0; i < std::size(expected); ++i)
+        for (int axis = 0; axis < 4; ++axis)
+            EXPECT_NEAR(Renderer.CutPlanes()[i][axis], expected[i][axis], 2e-4) << "plane " << i << ", axis " << axis;
+    EXPECT_GT(Renderer.CutPlanes()[7].w, 1e5f);
+}
+
+TEST_F(EngineRendererTest, ASolidEngineIsWhole) {
+    for (const char* profile : {Single, InlineFour, V8, Boxer, W16, Rotary})
+        for (const glm::vec3& eye : {InFront, Behind}) {
+            Show(profile, EngineViewMode::Solid, eye);
+            int removed = 0;
+            for (const EngineVertex& vertex : Renderer.Model()->StaticMesh->Vertices<EngineVertex>()) {
+                const int group = static_cast<int>(vertex.Part.y);
+                if (group < 0 || group >= EngineRenderer::MaxCutPlanes) continue;
+                const glm::vec4& plane = Renderer.CutPlanes()[static_cast<std::size_t>(group)];
+                removed += glm::dot(glm::vec3(plane), vertex.Position) > plane.w;
+            }
+            EXPECT_EQ(removed, 0) << profile;
+        }
+}
+
+TEST_F(EngineRendererTest, PistonsHangOnTheCrank) {
+    Show(InlineFour, EngineViewMode::Cutaway);
+    const EngineVisualSpec& spec = Renderer.Model()->Spec;
+    for (int degrees = 0; degrees < 720; degrees += 10) {
+        Pose.Idle(degrees);
+        Renderer.Update(Pose, 0, InFront);
+        for (std::size_t j = 0; j < spec.Cylinders.size(); ++j) {
+            const glm::vec3 bigEnd = Renderer.Model()->Rods->Matrices[j][3], piston = Renderer.Model()->Pistons->Matrices[j][3];
+            EXPECT_NEAR(glm::length(piston - bigEnd), spec.Rod, 1e-3);
+            // Where the pin of the crank stood at its cylinder's firing point, turned along.
+            const double firing = -glm::radians(spec.Cylinders[j].FiringDegrees);
+            const glm::vec4 pin = Renderer.CrankMatrix() * glm::vec4(-std::sin(firing) * spec.Radius,
+                                                                     std::cos(firing) * spec.Radius, spec.Cylinders[j].Z, 1);
+            EXPECT_NEAR(pin.x, bigEnd.x, 1e-3) << degrees << "°, cylinder " << j;
+            EXPECT_NEAR(pin.y, bigEnd.y, 1e-3) << degrees << "°, cylinder " << j;
+        }
+    }
+    Pose.Idle(90);
+    Renderer.Update(Pose, 0, InFront);
+    EXPECT_NEAR(Renderer.Model()->Pistons->Matrices[0][3].y, 1.4423, 1e-3);
+}
+
+TEST_F(EngineRendererTest, TakesFewDrawCallsAndNoMemory) {
+    Platform::RenderTexture target("test", 64, 64, 1, {});
+    Platform::Camera camera("test");
+    camera.Target = &target;
+    camera.Position = InFront;
+    camera.Forward = -InFront;
+    camera.BeginRendering.Add([this](Platform::Camera& c) { Renderer.Draw(c); });
+    const struct {
+        const char* Profile;
+        EngineViewMode Mode;
+        int DrawCalls;
+    } cases[] = {{V8, EngineViewMode::Solid, 12},     {V8, EngineViewMode::Cutaway, 12}, {V8, EngineViewMode::Transparent, 14},
+                 {V8, EngineViewMode::Exploded, 12},  {W16, EngineViewMode::Solid, 12},  {W16, EngineViewMode::Transparent, 14},
+                 {Single, EngineViewMode::Solid, 11}, {Rotary, EngineViewMode::Solid, 7}};
+    for (const auto& c : cases) {
+        Show(c.Profile, c.Mode);
+        camera.Render();
+        EXPECT_EQ(Renderer.LastDrawCalls(), c.DrawCalls) << c.Profile << ", mode " << static_cast<int>(c.Mode);
+    }
+    Show(V8, EngineViewMode::Cutaway);
+    const std::int64_t before = AllocatedBytes();
+    for (int frame = 0; frame < 100; ++frame) {
+        Pose.Idle(frame * 7);
+        Renderer.Update(Pose, 1 / 60.0f, InFront);
+    }
+    EXPECT_EQ(AllocatedBytes() - before, 0);
+}
+
+TEST(EngineView, FollowsViewportAndQuality) {
+    TestApp app;
+    auto& view = app.App.Add<EngineView>();
+    app.Frames(1);
+    view.SetSpec(Spec(InlineFour));
+    int textures = 0, models = 0;
+    view.TargetTextureChanged.Add([&](std::uint32_t) { ++textures; });
+    view.ModelChanged.Add([&] { ++models; });
+    view.SetViewportSize(900, 700);
+    EXPECT_EQ(textures, 1);
+    view.SetViewportSize(900, 700);
+    EXPECT_EQ(textures, 1);
+    view.SetQuality(EngineVisualQuality::Low);
+    EXPECT_EQ(textures, 2);
+    EXPECT_EQ(models, 1);
+    view.SetSpec(Spec(InlineFour));
+    EXPECT_EQ(models, 1);
+    view.SetSpec(Spec(V8));
+    EXPECT_EQ(models, 2);
+}
