@@ -1,49 +1,58 @@
 #include "Page.h"
-#include "platform/ui/ScrollView.h"
+#include "runtime/platform/TorvaneRunner.h"
 #include "ui/kit/Collapsible.h"
-#include "ui/pages/PagesHost.h"
+#include "ui/session/DriveController.h"
+#include "ui/session/pages/GarageDialog.h"
+#include "ui/shell/AppShell.h"
 
 namespace Torvane {
 
 namespace {
 
-using UI::PagesHost;
-
-PagesHost& Open(TestApp& app, const PageSwitches& switches) {
-    PagesHost& host = PagesHost::Show(app, Text(switches.Value("engine", "v8")));
-    if (switches.Has("running")) host.StartEngine();
-    return host;
+UI::AppShell& Open(TestApp& app, const PageSwitches& switches, const Text& workspace) {
+    app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "")));
+    auto& shell = app.App.Add<UI::AppShell>();
+    app.Frames(3);
+    if (switches.Has("running")) {
+        UI::DriveController& drive = *shell.Controller();
+        drive.Bridge.BeginStartHold(true);
+        app.WaitFor([&] { return drive.IsOn(); });
+        drive.ReleaseStart();
+    }
+    shell.SelectWorkspace(workspace);
+    app.Frames(2);
+    return shell;
 }
 
-void Scroll(TestApp& app, Platform::ScrollView& view, const PageSwitches& switches) {
-    app.Frames(2);
-    view.SetOffset(static_cast<float>(switches.Number("scroll", 0)));
+void Scroll(TestApp& app, const PageSwitches& switches) {
+    dynamic_cast<Platform::ScrollView&>(*app.Find(".app__scroll")).SetOffset(static_cast<float>(switches.Number("scroll", 0)));
     app.Wait(0.5);
 }
 
-const Page workshop("workshop", "The workshop: --engine ID, --running, --draft, --sound, --scroll POINTS",
+const Page workshop("workshop", "The workshop: --engine ID, --running, --stroke MM, --sound, --scroll POINTS",
                     [](TestApp& app, const PageSwitches& switches) {
-                        PagesHost& host = Open(app, switches);
-                        if (switches.Has("draft")) host.Session->SetBuildValue("strokeMm", 95);
+                        UI::AppShell& shell = Open(app, switches, "engine");
+                        if (switches.Has("stroke")) shell.Session()->SetBuildValue("strokeMm", switches.Number("stroke", 95));
                         if (switches.Has("sound")) dynamic_cast<UI::Collapsible&>(*app.Find(".sound-card")).SetExpanded(true);
-                        Scroll(app, *host.Scroll, switches);
+                        app.Frames(2);
+                        Scroll(app, switches);
                     });
 
 const Page vehicle("vehicle", "Gearbox, vehicle and road: --engine ID, --running, --scroll POINTS",
                    [](TestApp& app, const PageSwitches& switches) {
-                       PagesHost& host = Open(app, switches);
-                       host.ShowVehicle();
-                       Scroll(app, *host.Scroll, switches);
+                       Open(app, switches, "vehicle");
+                       Scroll(app, switches);
                    });
 
-const Page garage("garage", "The engine garage: --engine ID, --running, --filter all|playable|turbo|…, --search TEXT, --chosen NAME",
+const Page garage("garage",
+                  "The engine garage: --engine ID, --running, --filter all|playable|turbo|na|motorcycle|diesel, --search TEXT, "
+                  "--chosen NAME",
                   [](TestApp& app, const PageSwitches& switches) {
-                      PagesHost& host = Open(app, switches);
-                      host.OpenGarage();
-                      host.Garage->SetFilter(switches.Value("filter", "all"), Text(switches.Value("search", "")));
+                      UI::AppShell& shell = Open(app, switches, "engine");
+                      app.Click(".engine-card__garage");
+                      shell.Garage()->SetFilter(switches.Value("filter", "all"), Text(switches.Value("search", "")));
                       app.Frames(2);
                       if (switches.Has("chosen")) app.Click(switches.Value("chosen", ""));
-                      app.Frames(2);
                   });
 
 }  // namespace

@@ -1,0 +1,215 @@
+#include <gtest/gtest.h>
+
+#include "harness/TestApp.h"
+#include "platform/system/Clipboard.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "tuning/model/TuningModel.h"
+#include "ui/kit/ParamRow.h"
+#include "ui/session/DriveController.h"
+#include "ui/session/pages/GarageDialog.h"
+#include "ui/shell/AppShell.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+/// The whole app on a screen so high that no page needs scrolling, used with the mouse.
+class PagesTest : public testing::Test {
+protected:
+    PagesTest()
+        : App({.Width = 1440, .Height = 3000, .Scale = 0.5f}),
+          Runner(App.App.Add<Runtime::TorvaneRunner>()),
+          Shell(App.App.Add<AppShell>()) {
+        App.Frames(3);
+    }
+
+    TuneSession& Session() { return *Shell.Session(); }
+    const Tuning::TuningModel& Model() { return Session().Model(); }
+
+    void GoTo(const Text& workspace) {
+        Shell.SelectWorkspace(workspace);
+        App.Frames(2);
+    }
+    void StartEngine() {
+        DriveController& drive = *Shell.Controller();
+        ASSERT_EQ(drive.Bridge.BeginStartHold(true), Runtime::StartRequestResult::Started);
+        ASSERT_TRUE(App.WaitFor([&] { return drive.IsOn(); }));
+        drive.ReleaseStart();
+        App.Wait(0.5);
+    }
+    bool Shows(std::string_view text) { return TestApp::Texts(App.Panel.Root()).find(text) != std::string::npos; }
+
+    /// The field of the parameter with this label.
+    ParamRow& Row(std::string_view label) {
+        Element* element = App.Find(label);
+        while (element && !dynamic_cast<ParamRow*>(element)) element = element->Parent();
+        if (!element) throw std::runtime_error("No parameter " + std::string(label));
+        return dynamic_cast<ParamRow&>(*element);
+    }
+    void TypeInto(const Element& field, std::string_view text) {
+        const Rect place = field.WorldBounds();
+        App.Click(Point{place.X + place.Width / 2, place.Y + place.Height / 2});
+        App.Type(text);
+        App.Strike(Platform::Key::Return);
+        App.Frames(2);
+    }
+    void TypeInto(std::string_view label, std::string_view text) { TypeInto(Row(label).Field, text); }
+
+    TestApp App;
+    Runtime::TorvaneRunner& Runner;
+    AppShell& Shell;
+};
+
+TEST_F(PagesTest, AnEngineIsFoundInTheGarageAndLoaded) {
+    GoTo("engine");
+    App.Click(".engine-card__garage");
+    GarageDialog& garage = *Shell.Garage();
+    const int all = garage.VisibleCount();
+    App.Click("柴油");
+    const int diesels = garage.VisibleCount();
+    EXPECT_LT(diesels, all);
+    TypeInto(*App.Find(".garage-search"), " V8 ");
+    EXPECT_GT(garage.VisibleCount(), 0);
+    EXPECT_LT(garage.VisibleCount(), diesels);
+    App.Click("全部");
+    TypeInto(*App.Find(".garage-search"), "机械增压");
+    App.Click("地狱猫");
+    EXPECT_TRUE(Shows("6.166 L"));
+    App.Click("装载这台发动机");
+    App.Frames(2);
+    EXPECT_EQ(Model().State.EngineType, "hellcat");
+    EXPECT_FALSE(Shell.Modals()->IsOpen());
+    EXPECT_EQ(Shell.Workspace(), "drive");
+
+    // It is found again as it was left, with the new engine marked and nothing to load.
+    GoTo("engine");
+    App.Click(".engine-card__garage");
+    EXPECT_TRUE(Shows("当前已装载"));
+    EXPECT_LT(garage.VisibleCount(), all);
+}
+
+TEST_F(PagesTest, AnEngineChosenWhileAnotherRunsWaitsInTheDraft) {
+    StartEngine();
+    GoTo("engine");
+    App.Click(".engine-card__garage");
+    App.Click("地狱猫");
+    App.Click("装载（应用后短暂熄火重载）");
+    App.Frames(2);
+    EXPECT_EQ(Shell.Workspace(), "engine");
+    EXPECT_EQ(Model().State.EngineType, "v8");
+    EXPECT_TRUE(Shows("待应用：地狱猫 · 当前引擎继续使用原配置"));
+    App.Click("撤销本次修改");
+    App.Frames(2);
+    EXPECT_FALSE(Shows("待应用：地狱猫"));
+}
+
+TEST_F(PagesTest, AStrokeChangedWhileRunningIsAppliedByAReload) {
+    StartEngine();
+    GoTo("engine");
+    const Text power = static_cast<Label*>(App.Find(".dyno-stats")->Children()[0]->Children()[1].get())->GetText();
+    TypeInto("行程", "95");
+    EXPECT_EQ(Model().CurrentEngineBuild().StrokeMm, 92);
+    EXPECT_TRUE(Shows("有未应用的结构修改"));
+    App.Wait(0.4);
+    EXPECT_TRUE(Shows("亮线是草稿（峰值功率 +"));
+    EXPECT_FALSE(Shows(power));
+
+    App.Click("应用并重新载入");
+    App.Frames(2);
+    EXPECT_TRUE(Shows("正在停止并重新载入"));
+    ASSERT_TRUE(App.WaitFor([&] { return !Session().Busy(); }, 30));
+    App.Frames(2);
+    EXPECT_EQ(Model().CurrentEngineBuild().StrokeMm, 95);
+    EXPECT_TRUE(Shell.Controller()->IsOn());
+    EXPECT_TRUE(Shows("运行中也能调校"));
+}
+
+TEST_F(PagesTest, ARefusedNumberSaysWhyAndGivesWayToTheAcceptedOne) {
+    GoTo("engine");
+    TypeInto("缸径", "-5");
+    EXPECT_TRUE(Row("缸径").Field.HasClass("is-error"));
+    EXPECT_EQ(Row("缸径").Field.GetText(), "83");
+    TypeInto("缸径", "84");
+    EXPECT_FALSE(Row("缸径").Field.HasClass("is-error"));
+    EXPECT_EQ(Model().CurrentEngineBuild().BoreMm, 84);
+}
+
+TEST_F(PagesTest, ARotaryEngineHasRotors) {
+    Session().SelectEngine("rotary");
+    GoTo("engine");
+    EXPECT_FALSE(App.Find("缸数"));
+    EXPECT_TRUE(Shows("1.31 L · 双转子"));
+    TypeInto("转子数", "12");
+    EXPECT_EQ(Model().CurrentEngineBuild().Cylinders, 24);
+    EXPECT_TRUE(Shows("12 个转子，画面显示其中 8 个"));
+    TypeInto("转子数", "33");
+    EXPECT_TRUE(Shows("转子数请填 1–32 之间的整数"));
+    EXPECT_EQ(Row("转子数").Field.GetText(), "12");
+    App.Click("V 型");
+    App.Frames(2);
+    EXPECT_TRUE(App.Find("缸数"));
+    EXPECT_FALSE(App.Find("转子数"));
+}
+
+TEST_F(PagesTest, GearsInUseAreNotTakenAway) {
+    StartEngine();
+    Session().SetTransmissionMode(false);
+    Shell.Controller()->SelectGear(5);
+    ASSERT_TRUE(App.WaitFor([&] { return Shell.Controller()->Gear() == 5; }));
+    GoTo("vehicle");
+    TypeInto("前进挡数", "4");
+    EXPECT_TRUE(Shows("当前在 5 挡：请先降到 4 挡或以下，再减少前进挡数"));
+    EXPECT_EQ(Row("前进挡数").Field.GetText(), "7");
+    TypeInto("前进挡数", "8");
+    EXPECT_TRUE(App.Find("8 挡"));
+    TypeInto("前进挡数", "5");
+    EXPECT_FALSE(App.Find("6 挡"));
+
+    Element& ratio = *App.Find(".ratio-row__field");
+    TypeInto(ratio, "0");
+    EXPECT_TRUE(Shows("齿比必须是有限正数"));
+    EXPECT_EQ(dynamic_cast<NumberField&>(ratio).GetText(), "3.08");
+}
+
+TEST_F(PagesTest, ATuneIsSavedLoadedAndDeletedByName) {
+    GoTo("engine");
+    TypeInto(*App.Find(".presets__name"), "  赛道   日 ");
+    EXPECT_EQ(Session().Storage.Presets().size(), 1u);
+    ASSERT_TRUE(App.Find(".preset-item"));
+    EXPECT_NE(TestApp::Texts(*App.Find(".preset-item")).find("赛道 日\n大奔绿魔 GT · "), std::string::npos);
+    TypeInto("行程", "95");
+    App.Click("载入");
+    App.Frames(2);
+    EXPECT_EQ(Row("行程").Field.GetText(), "92");
+    App.Click("删除");
+    EXPECT_TRUE(Shows("删除“赛道 日”？"));
+    App.Click(".btn--danger");
+    App.Frames(2);
+    EXPECT_FALSE(App.Find(".preset-item"));
+    EXPECT_TRUE(Session().Storage.Presets().empty());
+}
+
+TEST_F(PagesTest, ABackupGoesOutAndComesBackByTheClipboard) {
+    GoTo("engine");
+    App.Click("从剪贴板导入");
+    EXPECT_TRUE(Shows("导入失败：剪贴板是空的"));
+    TypeInto(*App.Find(".presets__name"), "x");
+    TypeInto("行程", "95");
+    App.Click("导出备份");
+    EXPECT_TRUE(Shows("已复制到剪贴板，并保存文件 Torvane-调校-"));
+    TypeInto("行程", "80");
+    App.Click("从剪贴板导入");
+    App.Frames(2);
+    EXPECT_TRUE(Shows("已导入调校和 1 套命名存档，原有命名存档已保留"));
+    EXPECT_EQ(Row("行程").Field.GetText(), "95");
+    EXPECT_TRUE(App.Find("x（导入1）"));
+
+    App.Click("从文件导入");
+    App.Click(".file-item");
+    App.Frames(2);
+    EXPECT_TRUE(App.Find("x（导入2）"));
+}
+
+}  // namespace
+
+}  // namespace Torvane::UI
