@@ -35,6 +35,8 @@ DrivePage::DrivePage(DriveController& controller, TuneSession* session, std::fun
     _controls = &Make<ControlsCard>(controller);
     _service = &Make<ServiceCard>(controller, std::move(setLifetime), session);
     BuildExtendedCard();
+    _analysis = &Make<SpeedAnalysisCard>(controller);
+    _challenge = &Make<ChallengeCard>(controller);
 }
 
 void DrivePage::BuildHeader() {
@@ -111,6 +113,7 @@ void DrivePage::BuildExtendedCard() {
 
 void DrivePage::OfferScenes(std::function<void()> pickTrack) {
     AddClass("has-scenes");
+    _challenge->OfferDragRace();
     _stage->TrackPickerRequested = std::move(pickTrack);
 }
 
@@ -161,6 +164,8 @@ void DrivePage::Refresh(const Rect& view) {
     _stage->ShowState(_controller.State());
     _controls->Refresh();
     if (OnScreen(*_service, view)) _service->Refresh();
+    if (OnScreen(*_analysis, view)) _analysis->Refresh();
+    if (OnScreen(*_challenge, view)) _challenge->Refresh();
 }
 
 void DrivePage::ShowReadings(const Runtime::SimFrame& frame) {

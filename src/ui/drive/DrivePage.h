@@ -1,9 +1,11 @@
 #pragma once
 
+#include "ui/drive/ChallengeCard.h"
 #include "ui/drive/ControlsCard.h"
 #include "ui/drive/GaugeBoard.h"
 #include "ui/drive/ServiceCard.h"
 #include "ui/drive/ShiftLights.h"
+#include "ui/drive/SpeedAnalysisCard.h"
 #include "ui/drive/StageCard.h"
 #include "ui/kit/UiScaler.h"
 
@@ -72,6 +74,8 @@ private:
 
     ControlsCard* _controls;
     ServiceCard* _service;
+    SpeedAnalysisCard* _analysis;
+    ChallengeCard* _challenge;
 
     // As last shown
     int _engineVersion = -1;
