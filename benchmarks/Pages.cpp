@@ -87,35 +87,25 @@ struct Workshop {
     }
 };
 
+void GarageOpens(benchmark::State& state, bool firstTime) {
+    Workshop workshop;
+    std::unique_ptr<GarageDialog> garage;
+    for (auto _ : state) {
+        if (!garage || firstTime)
+            garage = std::make_unique<GarageDialog>(workshop.Session, [](bool) {});
+        else
+            garage->Refresh();
+        workshop.Modals->Open(garage->Dialog);
+        workshop.Show();
+        state.PauseTiming();
+        garage->Dialog->Close();
+        workshop.Show();
+        state.ResumeTiming();
+    }
+}
 // Promised: below 50 ms, with all cards made.
-void GarageOpensFirst(benchmark::State& state) {
-    Workshop workshop;
-    for (auto _ : state) {
-        GarageDialog garage(workshop.Session, [](bool) {});
-        workshop.Modals->Open(garage.Dialog);
-        workshop.Show();
-        state.PauseTiming();
-        garage.Dialog->Close();
-        workshop.Show();
-        state.ResumeTiming();
-    }
-}
-BENCHMARK(GarageOpensFirst)->Unit(benchmark::kMillisecond);
-
-void GarageOpensAgain(benchmark::State& state) {
-    Workshop workshop;
-    GarageDialog garage(workshop.Session, [](bool) {});
-    for (auto _ : state) {
-        garage.Refresh();
-        workshop.Modals->Open(garage.Dialog);
-        workshop.Show();
-        state.PauseTiming();
-        garage.Dialog->Close();
-        workshop.Show();
-        state.ResumeTiming();
-    }
-}
-BENCHMARK(GarageOpensAgain)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(GarageOpens, FirstTime, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(GarageOpens, Again, false)->Unit(benchmark::kMillisecond);
 
 // Promised: below 16 ms.
 void GarageScrolls(benchmark::State& state) {

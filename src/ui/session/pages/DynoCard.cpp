@@ -10,12 +10,12 @@
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/UiColors.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
-using FigureText::Fixed;
-using FigureText::Rpm;
+using PageText::Fixed;
+using PageText::Rpm;
 using Physics::Js::Num;
 
 namespace {

@@ -5,17 +5,15 @@
 #include "tuning/catalogue/CatalogModelFactory.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "ui/kit/NeutralNames.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
 using Tuning::TuningCatalog;
-using namespace FigureText;
+using namespace PageText;
 namespace Js = Physics::Js;
 
 namespace {
-
-std::string TextOf(const JsonValue& record, std::string_view key) { return Js::Str(record[key]).value_or("").Str(); }
 
 Text ClassLabel(std::string_view vehicleClass) {
     static constexpr std::pair<Text, Text> Labels[] = {{"motorcycle", "摩托车"},    {"race_car", "赛车"},  {"car", "乘用车"},
@@ -48,14 +46,14 @@ GarageEntry MakeLibrary(const TuningCatalog& catalog, const JsonValue& record) {
     entry.Record = record;
     const Text id = Tuning::CatalogModelFactory::CatalogModelId(record);
     if (catalog.CatalogModels.Has(id)) entry.EngineId = id;
-    const std::string aspiration = TextOf(record, "aspiration");
+    const std::string aspiration = Member(record, "aspiration").Str();
     entry.Turbo = aspiration.find("turbo") != std::string::npos;
     entry.NaturallyAspirated = aspiration == "naturally-aspirated";
     entry.Motorcycle = Js::Is(record, "vehicle_class", "motorcycle");
     entry.Diesel = Js::Is(record, "fuel", "diesel");
     entry.Name = NeutralNames::Record(record);
     const Text year = NeutralNames::Year(record);
-    entry.Origin = (year.Empty() ? "" : year.Str() + " · ") + ClassLabel(TextOf(record, "vehicle_class")).Str();
+    entry.Origin = (year.Empty() ? "" : year.Str() + " · ") + ClassLabel(Member(record, "vehicle_class")).Str();
     entry.Spec = NeutralNames::RecordSpecLine(record);
     entry.Badge = entry.Runnable() ? "可运行 · 参数模型" : "原厂资料";
     return entry;
@@ -88,7 +86,7 @@ std::vector<GarageEntry::Fact> RecordFacts(const JsonValue& record) {
     constexpr Text Unknown = "待核实";
     const JsonValue power = record["power"], torque = record["torque"];
     const double litres = Js::Num(record, "displacement_cc") / 1000;
-    const Text aspiration = NeutralNames::AspirationName(TextOf(record, "aspiration"));
+    const Text aspiration = NeutralNames::AspirationName(Member(record, "aspiration"));
     const std::optional<Text> layout = Js::Str(record["layout"]);
     return {
         {"排列", layout                                     ? NeutralNames::LayoutName(*layout)
@@ -97,7 +95,7 @@ std::vector<GarageEntry::Fact> RecordFacts(const JsonValue& record) {
         {"排量", std::isfinite(litres) && litres > 0 ? Text(Litres(litres)) : Unknown},
         {"进气", aspiration.Empty() ? Unknown : aspiration},
         {"额定功率",
-         power["value"].IsNumber() ? Text(Js::NumStr(power["value"].Number()) + " " + TextOf(power, "unit")) : Unknown},
+         power["value"].IsNumber() ? Text(Js::NumStr(power["value"].Number()) + " " + Member(power, "unit").Str()) : Unknown},
         {"峰值扭矩", torque["nm"].IsNumber() ? Text(Js::NumStr(torque["nm"].Number()) + " N·m") : Unknown},
         {"厂商红线", record["redline_rpm"].IsNumber() ? Text(Rpm(record["redline_rpm"].Number())) : Text("资料未确认")},
     };
@@ -166,7 +164,7 @@ Text GarageEntry::Source(const TuningCatalog& catalog) const {
         return "来源：公开的车型规格表和厂商资料（App 补充条目）。数值按来源原单位保留（kW / PS / hp），功率 / "
                "扭矩对应的转速不是红线。";
     const JsonValue sources = Record["sources"];
-    const std::string checked = TextOf(catalog.Library, "checked_on");
+    const std::string checked = Member(catalog.Library, "checked_on").Str();
     return "来源：厂商公开资料 " + std::to_string(sources.IsArray() ? sources.Count() : 0) + " 份" +
            (checked.empty() ? "" : " · 核对于 " + checked) + Units;
 }

@@ -1,7 +1,7 @@
 #include "ui/session/pages/InductionCard.h"
 
 #include "tuning/model/TuningModel.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
@@ -26,12 +26,12 @@ void InductionCard::Refresh() {
         const Text* stored = model.State.InductionModeByEngine.Find(draft->EngineId);
         if (draft->Induction != (stored ? *stored : Text("stock"))) text = "待应用 · 当前生效：";
     }
-    text += Physics::Js::Str(induction["label"]).value_or("").Str();
+    text += PageText::Member(induction, "label").Str();
     if (Physics::Js::Is(induction, "mode", "na")) {
         text += " · 歧管最高 1.01 bar";
     } else {
         // The boost is above the air outside.
-        text += " · 最高 " + FigureText::Fixed((Num(induction, "maxBoostKpa") + 101.3) / 100, 2) + " bar · ";
+        text += " · 最高 " + PageText::Fixed((Num(induction, "maxBoostKpa") + 101.3) / 100, 2) + " bar · ";
         text += Truthy(induction, "turbo") ? "有泄压阀" : "皮带直驱";
     }
     Ui::Set(*_effect, text + "。开放调校后以“开放调校 › 进气形式”为准。");

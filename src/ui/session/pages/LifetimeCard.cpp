@@ -8,7 +8,7 @@
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/PressButton.h"
 #include "ui/session/DriveController.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
@@ -131,7 +131,7 @@ void LifetimeCard::ShowWear(const Runtime::DamageFrame& damage) {
     }
     const double target = Physics::Js::Num(_session.Model().CurrentDurabilityMode(), "targetSeconds");
     Ui::Set(*_timer,
-            "高转暴露 " + FigureText::Fixed(damage.HighLoadSeconds, 1) + " / " + Physics::JsMath::NumberToString(target) + " 秒");
+            "高转暴露 " + PageText::Fixed(damage.HighLoadSeconds, 1) + " / " + Physics::JsMath::NumberToString(target) + " 秒");
     const bool rotary = _session.IsRotary();
     std::string text;
     for (std::size_t i = 0; i < Parts.size(); ++i)

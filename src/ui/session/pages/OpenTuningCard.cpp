@@ -9,11 +9,12 @@
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NeutralNames.h"
 #include "ui/kit/PressButton.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
-using FigureText::Fixed;
+using PageText::Fixed;
+using PageText::Member;
 using Physics::JsMath::NumberToString;
 using Tuning::EngineBuild;
 using Tuning::TuningModel;
@@ -33,11 +34,9 @@ constexpr Text RotaryLayoutNote = "转子发动机没有缸列。选 V 型 / 水
 /// m/s; above it parts of production engines no longer last.
 constexpr double ExtremePistonSpeed = 29;
 
-Text TextOf(const JsonValue& definition, std::string_view key) { return Js::Str(definition[key]).value_or(""); }
-
 Element& AddField(Element& grid, std::string_view classes, const JsonValue& definition) {
     Element& box = Ui::Box(classes, grid);
-    Ui::Text(TextOf(definition, "label"), "param__label", Ui::Box("param__head", box));
+    Ui::Text(Member(definition, "label"), "param__label", Ui::Box("param__head", box));
     return box;
 }
 
@@ -84,7 +83,12 @@ OpenTuningCard::OpenTuningCard(TuneSession& session) : Element("card tuning-card
 void OpenTuningCard::AddActions() {
     Element& row = Ui::Box("btn-row tuning-card__actions", *this);
     const auto add = [&](const Text& label, std::function<void()> action) {
-        row.Make<PressButton>(label, "secondary", "btn--small").Clicked.Add(std::move(action));
+        row.Make<PressButton>(label, "secondary", "btn--small").Clicked.Add([this, action = std::move(action)] {
+            // Refused values go with the old build.
+            for (const NumberRow& number : _numbers) number.Row->SetError({});
+            for (const ChoiceRow& choice : _choices) ShowError(*choice.Error, {});
+            action();
+        });
     };
     add("应用 W16 构型", [this] { _session.Say(_session.ApplyPreset("w16")); });
     add("应用 W32 构型", [this] { _session.Say(_session.ApplyPreset("w32")); });
@@ -94,7 +98,7 @@ void OpenTuningCard::AddActions() {
 void OpenTuningCard::AddParameters() {
     std::vector<std::pair<Text, Element*>> groups;
     for (const JsonValue& definition : _session.Model().Catalog.CustomParameterDefinitions().Items()) {
-        const Text category = TextOf(definition, "category");
+        const Text category = Member(definition, "category");
         auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& known) { return known.first == category; });
         if (group == groups.end()) {
             Element& box = Ui::Box("param-group", *this);
@@ -102,7 +106,7 @@ void OpenTuningCard::AddParameters() {
             group = groups.insert(groups.end(), {category, &Ui::Box("param-grid", box)});
         }
         Element& grid = *group->second;
-        const Text type = TextOf(definition, "type");
+        const Text type = Member(definition, "type");
         if (type == "text")
             AddName(definition, grid);
         else if (type == "select")
@@ -122,7 +126,7 @@ void OpenTuningCard::AddName(const JsonValue& definition, Element& grid) {
 }
 
 void OpenTuningCard::AddChoice(const JsonValue& definition, Element& grid) {
-    const Text key = TextOf(definition, "key");
+    const Text key = Member(definition, "key");
     Element& box = AddField(grid, "param param--select", definition);
     SegmentedControl& choices = box.Make<SegmentedControl>("segmented--compact");
     for (const auto& [value, label] : definition["options"].Properties()) choices.Add(value, Js::Str(label).value_or(value));
@@ -135,15 +139,15 @@ void OpenTuningCard::AddChoice(const JsonValue& definition, Element& grid) {
     });
     _choices.push_back({key, &box, &choices, note, &error});
     if (key == "layout") {
-        _inlineLabel = Js::Str(definition["options"]["inline"]).value_or("");
+        _inlineLabel = Member(definition["options"], "inline");
         if (note) _layoutNote = note->GetText();
     }
 }
 
 void OpenTuningCard::AddNumber(const JsonValue& definition, Element& grid) {
-    const Text key = TextOf(definition, "key");
-    ParamRow& row = grid.Make<ParamRow>(TextOf(definition, "label"), TextOf(definition, "unit"), Js::Num(definition, "min"),
-                                        Js::Num(definition, "max"), Js::Num(definition, "step"), TextOf(definition, "help"));
+    const Text key = Member(definition, "key");
+    ParamRow& row = grid.Make<ParamRow>(Member(definition, "label"), Member(definition, "unit"), Js::Num(definition, "min"),
+                                        Js::Num(definition, "max"), Js::Num(definition, "step"), Member(definition, "help"));
     if (Js::Truthy(definition, "integer")) row.Field.Input.Keyboard = Platform::KeyboardKind::Numeric;
     const NumberRow field{key, definition, &row};
     row.Committed.Add([this, field](const Text& text) { CommitNumber(field, text); });
@@ -170,7 +174,7 @@ void OpenTuningCard::CommitName(const Text& text) {
     // The field shows the neutral name in place of the factory's; left as it is, it stands for the factory's.
     const EngineBuild* factory = _session.Model().Catalog.FactoryEngineBuilds.Find(_session.EngineId());
     const Text name = factory && text == _session.EngineName() ? factory->Name : text;
-    if (name != _session.Build().Name) ShowError(*_nameError, _session.SetBuildValue("name", name));
+    ShowError(*_nameError, name == _session.Build().Name ? std::nullopt : _session.SetBuildValue("name", name));
 }
 
 void OpenTuningCard::CommitNumber(const NumberRow& field, const Text& text) {
@@ -228,8 +232,8 @@ void OpenTuningCard::ShowRotaryFields(bool rotary) {
 
     const auto name = [&](std::string_view key, const Text& label, const Text& help) {
         const NumberRow& field = Number(key);
-        field.Row->SetLabel(rotary ? label : TextOf(field.Definition, "label"));
-        field.Row->SetHelp(rotary ? help : TextOf(field.Definition, "help"));
+        field.Row->SetLabel(rotary ? label : Member(field.Definition, "label"));
+        field.Row->SetHelp(rotary ? help : Member(field.Definition, "help"));
     };
     name("boreMm", "转子半径 R", RotorRadiusHelp);
     name("strokeMm", "转子宽度（等效）", RotorWidthHelp);

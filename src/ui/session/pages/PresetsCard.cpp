@@ -9,6 +9,7 @@
 #include "platform/system/Dates.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
@@ -30,7 +31,7 @@ PressButton& AddSmallButton(Element& row, const Text& label, std::string_view va
 
 /// The engine and the time of a save.
 Text Describe(const TuneSession& session, const JsonValue& save) {
-    const Text id = Js::Str(save["engineType"]).value_or("");
+    const Text id = PageText::Member(save, "engineType");
     const Text engine = session.Model().Catalog.HasEngine(id) ? session.EngineName(id) : id;
     const double time = Js::Num(save, "savedAt");
     // The years 1 to 9999
@@ -91,7 +92,7 @@ void PresetsCard::Refresh() {
     const std::vector<JsonValue>& saves = _session.Storage.Presets();
     std::string listed;
     for (const JsonValue& save : saves)
-        listed += Js::Str(save["name"]).value_or("").Str() + "|" + Js::NumStr(Js::Num(save, "savedAt")) + ";";
+        listed += PageText::Member(save, "name").Str() + "|" + Js::NumStr(Js::Num(save, "savedAt")) + ";";
     if (listed == _listed) return;
     _listed = std::move(listed);
     _list->Clear();
@@ -100,7 +101,7 @@ void PresetsCard::Refresh() {
 }
 
 void PresetsCard::AddSave(const JsonValue& save) {
-    const Text name = Js::Str(save["name"]).value_or("");
+    const Text name = PageText::Member(save, "name");
     Element& item = Ui::Box("preset-item", *_list);
     Element& text = Ui::Box("preset-item__text", item);
     Ui::Text(name, "preset-item__name", text);

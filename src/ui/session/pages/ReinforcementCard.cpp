@@ -1,10 +1,12 @@
 #include "ui/session/pages/ReinforcementCard.h"
 
-#include "physics/values/Js.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
+
+using PageText::Member;
 
 ReinforcementCard::ReinforcementCard(TuneSession& session) : Element("card reinforcement-card"), _session(session) {
     Ui::CardHead("结构强化", *this);
@@ -16,12 +18,9 @@ ReinforcementCard::ReinforcementCard(TuneSession& session) : Element("card reinf
     _invincible->Changed.Add([this](bool on) { _session.SetInvincible(on); });
 
     Element& grid = Ui::Box("param-grid", *this);
-    const auto member = [](const JsonValue& definition, std::string_view key) {
-        return Physics::Js::Str(definition[key]).value_or("");
-    };
     for (const JsonValue& definition : _session.Model().Catalog.ReinforcementDefinitions().Items()) {
-        const Text key = member(definition, "key");
-        ParamRow& row = grid.Make<ParamRow>(member(definition, "label"), "x", 1, 5, 0.1, member(definition, "help"));
+        const Text key = Member(definition, "key");
+        ParamRow& row = grid.Make<ParamRow>(Member(definition, "label"), "x", 1, 5, 0.1, Member(definition, "help"));
         row.Committed.Add([this, key, &row](const Text& typed) {
             const std::optional<Text> refusal = _session.CommitReinforcement(key, typed);
             row.SetError(refusal);

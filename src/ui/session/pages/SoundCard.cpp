@@ -5,7 +5,7 @@
 
 #include "base/Rounding.h"
 #include "tuning/model/TuningModel.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
@@ -104,7 +104,7 @@ void SoundCard::Refresh() {
         control.Row->SetValue(model.Range(control.Id)->Number());
         if (control.Id == "intakeLength") {
             const double centimetres = (model.ControlFraction("intakeLength", 50) * 0.48 + 0.18) * 100;
-            control.Row->SetLabel("进气脉管长度 · " + FigureText::Fixed(RoundHalfEven(centimetres), 0) + " cm");
+            control.Row->SetLabel("进气脉管长度 · " + PageText::Fixed(RoundHalfEven(centimetres), 0) + " cm");
         }
     }
 }

@@ -10,11 +10,12 @@
 #include "ui/kit/PressButton.h"
 #include "ui/kit/UiSettings.h"
 #include "ui/session/pages/DraftBar.h"
-#include "ui/session/pages/FigureText.h"
+#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
-using FigureText::Fixed;
+using PageText::Fixed;
+using PageText::Member;
 using Tuning::VehicleTuning;
 namespace Js = Physics::Js;
 
@@ -34,7 +35,7 @@ void AddResetButton(Element& head, const Text& label, std::function<void()> acti
 /// What the page says of a parameter, in place of the tables or beyond them.
 Text HelpOf(const Text& key, const JsonValue& definition) {
     if (key == "speedLimiterKph") return "输入 0 关闭电子限速；它独立于齿比红线和空气阻力。";
-    Text help = Js::Str(definition["help"]).value_or("");
+    Text help = Member(definition, "help");
     if (key == "launchRpm")
         help = "起步时离合器按这个转速附近结合（每次从静止起步都会用到）：更高起步扭矩更大，同时增加打滑与离合器热负荷。";
     return Js::Truthy(definition, "nullableAuto") ? Text(help.Str() + " 清空输入框即恢复自动。") : help;
@@ -72,11 +73,11 @@ void VehiclePage::AddVehicleCard(Element& column) {
 }
 
 void VehiclePage::AddParameter(const JsonValue& definition, Element& grid) {
-    const Text key = Js::Str(definition["key"]).value_or("");
+    const Text key = Member(definition, "key");
     const bool automatic = Js::Truthy(definition, "nullableAuto");
-    ParamRow& row = grid.Make<ParamRow>(Js::Str(definition["label"]).value_or(key), Js::Str(definition["unit"]).value_or(""),
-                                        Js::Num(definition, "min"), Js::Num(definition, "max"), Js::Num(definition, "step"),
-                                        HelpOf(key, definition), automatic, automatic ? Text("自动") : Text());
+    ParamRow& row = grid.Make<ParamRow>(Member(definition, "label"), Member(definition, "unit"), Js::Num(definition, "min"),
+                                        Js::Num(definition, "max"), Js::Num(definition, "step"), HelpOf(key, definition),
+                                        automatic, automatic ? Text("自动") : Text());
     if (Js::Truthy(definition, "integer")) row.Field.Input.Keyboard = Platform::KeyboardKind::Numeric;
     row.Committed.Add([this, key, &row](const Text& text) {
         const std::optional<Text> refusal = _session.CommitVehicle(key, text);
@@ -112,7 +113,7 @@ void VehiclePage::AddRoadCard(Element& column) {
     Element& card = Ui::Card("", "路面与道路负载", column, "road-card").Card;
     _road = &card.Make<ChoiceGrid>("choice-grid--two");
     for (const auto& [id, road] : _session.Model().Catalog.RoadSurfaceProfiles().Properties())
-        _road->Add(id, Js::Str(road["label"]).value_or(id), GripText(road));
+        _road->Add(id, Member(road, "label"), GripText(road));
     _road->Changed.Add([this](const Text& id) { _session.SetRoadSurface(id); });
 
     _roadLoad = &card.Make<ParamRow>("道路负载", "%", 0, 100, 1,
@@ -244,7 +245,7 @@ void VehiclePage::ShowRoad() {
     if (const Tuning::RangeControl* load = model.Range("roadLoad")) _roadLoad->SetValue(load->Number());
     const JsonValue road = model.CurrentRoadModel();
     const double grade = Js::Num(road, "grade");
-    Ui::Set(*_roadNote, "当前：" + Js::Str(road["label"]).value_or("").Str() + " · 坡度 " +
+    Ui::Set(*_roadNote, "当前：" + Member(road, "label").Str() + " · 坡度 " +
                             (std::isfinite(grade) ? Fixed(grade * 100, 1) + "%" : "0%") + " · " + GripText(road));
 }
 
