@@ -34,6 +34,7 @@ DrivePage::DrivePage(DriveController& controller, TuneSession* session, std::fun
     BuildStatusStrip();
     _controls = &Make<ControlsCard>(controller);
     _service = &Make<ServiceCard>(controller, std::move(setLifetime), session);
+    _charts = &Make<ChartsPanel>(controller, session);
     BuildExtendedCard();
     _analysis = &Make<SpeedAnalysisCard>(controller);
     _challenge = &Make<ChallengeCard>(controller);
@@ -139,6 +140,7 @@ void DrivePage::Tick(float dt, const Rect& view) {
     const Runtime::SimFrame* frame = _controller.Frame();
     if (OnScreen(*_primary, view)) _shiftLights->SetRpm(frame && frame->HasState ? frame->Rpm : 0, engine.Redline);
     _stage->Tick(dt, view);
+    _charts->Tick(dt, view);
 
     _timer += dt;
     if (_timer < RefreshInterval) return;

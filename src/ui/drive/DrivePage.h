@@ -7,6 +7,7 @@
 #include "ui/drive/ShiftLights.h"
 #include "ui/drive/SpeedAnalysisCard.h"
 #include "ui/drive/StageCard.h"
+#include "ui/drive/charts/ChartsPanel.h"
 #include "ui/kit/UiScaler.h"
 
 namespace Torvane::UI {
@@ -19,6 +20,7 @@ public:
     DrivePage(DriveController& controller, TuneSession* session, std::function<void(bool)> setLifetime = {});
 
     EngineViewport& Viewport() const { return _stage->Viewport(); }
+    ChartsPanel& Charts() const { return *_charts; }
     const std::vector<DialGauge*>& Gauges() const { return _gauges.All(); }
     /// Shows the way to the races, for an app that has them. Without a picker the last circuit is entered.
     void OfferScenes(std::function<void()> pickTrack);
@@ -74,6 +76,7 @@ private:
 
     ControlsCard* _controls;
     ServiceCard* _service;
+    ChartsPanel* _charts;
     SpeedAnalysisCard* _analysis;
     ChallengeCard* _challenge;
 

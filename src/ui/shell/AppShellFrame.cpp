@@ -115,6 +115,7 @@ void AppShell::ApplyScreen() {
     PlacePerfOverlay(breakpoint, inset);
     _drive->ApplyBreakpoint(breakpoint, touch);
     _drive->Viewport().SetPixelsPerPoint(scale);
+    _drive->Charts().SetPixelsPerPoint(scale);
     ApplyConsolePadding();
 }
 

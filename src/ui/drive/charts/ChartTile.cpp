@@ -1,0 +1,101 @@
+#include "ui/drive/charts/ChartTile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Rounding.h"
+#include "ui/session/DriveController.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+constexpr float SmallestCanvas = 16;
+constexpr float LongestStep = 0.5f;
+
+Element& Unpickable(Element& element) {
+    element.Pickable = false;
+    return element;
+}
+
+}  // namespace
+
+void ChartContext::Fill(DriveController& controller, float dt) {
+    Controller = &controller;
+    Frame = controller.Frame();
+    Ready = Frame && Frame->HasState;
+    Running = controller.ThrottleActive();
+    Coasting = Ready && controller.State() == "stopping" && Frame->StopCoast.Active;
+    Turning = Running || Coasting || controller.State() == "cranking";
+    Crank = Ready ? Frame->DisplayCrankDegrees : 0;
+    Time = Ready ? Frame->VisualTime : 0;
+    Dt = std::min(dt, LongestStep);
+}
+
+ChartTile::ChartTile(const Text& title, std::string_view classes)
+    : Element("chart-tile"),
+      _meta([&] {
+          Element& head = Ui::Box("chart-tile__head", *this);
+          Ui::Text(title, "chart-tile__title", Ui::Box("chart-tile__titles", head));
+          return &Ui::Text({}, "chart-tile__meta", head);
+      }()),
+      _canvas(&Unpickable(Ui::Box("chart-tile__canvas", *this))),
+      _back(&_canvas->Make<ChartLayer>()),
+      _front(&_canvas->Make<ChartLayer>()),
+      _labels(Unpickable(Ui::Box("chart-tile__labels", *_canvas))),
+      _foot(&Unpickable(Ui::Box("chart-tile__foot", *this))) {
+    Ui::AddClasses(*this, classes);
+    Pickable = false;
+    Ui::Show(*_foot, false);
+    _canvas->On(EventType::GeometryChanged, [this](UiEvent&) { FollowGeometry(); });
+}
+
+float ChartTile::DesiredHeight(float width) const { return std::clamp(width * 0.62f, 170.0f, 380.0f); }
+
+void ChartTile::SetEngine(const ChartEngine& engine) {
+    _engine = &engine;
+    _staticDirty = true;
+    OnEngine();
+    FitHeight();
+}
+
+void ChartTile::SetPixelsPerPoint(float pixels) {
+    const float softness = 1 / std::max(pixels, 0.5f);
+    if (std::fabs(softness - _back->Mesh.Aa) < 1e-6f * softness) return;
+    _back->Mesh.Aa = _front->Mesh.Aa = softness;
+    _staticDirty = true;
+}
+
+void ChartTile::FollowGeometry() {
+    FitHeight();
+    const Rect box = _canvas->ContentRect();
+    if (std::fabs(box.Width - _area.Width) <= 0.01f && std::fabs(box.Height - _area.Height) <= 0.01f) return;
+    _area = {0, 0, box.Width, box.Height};
+    _staticDirty = true;
+}
+
+void ChartTile::FitHeight() {
+    const float width = _canvas->ContentRect().Width;
+    if (!(width > 0)) return;
+    const float height = RoundHalfEven(DesiredHeight(width));
+    if (std::fabs(height - _appliedHeight) <= 0.5f) return;
+    _appliedHeight = height;
+    _canvas->Set(StyleProperty::Height, height);
+}
+
+void ChartTile::Tick(const ChartContext& context) {
+    if (!_engine || _area.Width < SmallestCanvas || _area.Height < SmallestCanvas) return;
+    if (_staticDirty) {
+        _staticDirty = false;
+        _back->Mesh.Clear();
+        _labels.Begin();
+        DrawStatic(_back->Mesh, _area);
+        _labels.End();
+        _back->Commit();
+    }
+    _front->Mesh.Clear();
+    DrawDynamic(_front->Mesh, _area, context);
+    _front->Commit();
+}
+
+}  // namespace Torvane::UI

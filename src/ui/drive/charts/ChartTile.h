@@ -1,0 +1,81 @@
+#pragma once
+
+#include "runtime/SimFrame.h"
+#include "ui/drive/charts/ChartEngine.h"
+#include "ui/kit/ChartLabels.h"
+#include "ui/kit/ChartLayer.h"
+
+namespace Torvane::UI {
+
+class DriveController;
+
+/// What the simulation shows at this moment, the same for all charts.
+struct ChartContext {
+    DriveController* Controller = nullptr;
+    /// Null without one; only to be read while Ready.
+    const Runtime::SimFrame* Frame = nullptr;
+    bool Ready = false;
+    /// On, or catching.
+    bool Running = false;
+    /// Runs down after it was switched off.
+    bool Coasting = false;
+    /// For whatever reason.
+    bool Turning = false;
+    double Crank = 0;  ///< degrees of the cycle
+    double Time = 0;   ///< s, slower in slow motion
+    float Dt = 0;      ///< s since the last drawing, at most 0.5
+
+    void Fill(DriveController& controller, float dt);
+};
+
+/// A card with a live drawing. What stands still is drawn after a change of size or engine, what moves some thirty times a
+/// second while the card can be seen.
+class ChartTile : public Element {
+public:
+    ChartTile(const Text& title, std::string_view classes);
+
+    void SetEngine(const ChartEngine& engine);
+    void SetPixelsPerPoint(float pixels);
+    /// Draws the present moment.
+    void Tick(const ChartContext& context);
+    /// Less often than the drawing; writes texts.
+    virtual void TickText(const ChartContext& context) { (void)context; }
+
+protected:
+    /// Of the canvas, for its width.
+    virtual float DesiredHeight(float width) const;
+    /// There is a new engine.
+    virtual void OnEngine() {}
+    /// Draws what stands still, and places the labels.
+    virtual void DrawStatic(ChartMesh& mesh, const Rect& area) = 0;
+    virtual void DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartContext& context) = 0;
+
+    /// What stands still depends on more than size and engine, and that changed.
+    void InvalidateStatic() { _staticDirty = true; }
+    void SetMeta(const Text& text) { _meta->SetText(text); }
+    /// Null before the first one.
+    const ChartEngine* Engine() const { return _engine; }
+    ChartLabels& Labels() { return _labels; }
+    Element& Canvas() const { return *_canvas; }
+    /// The row under the canvas; hidden until it is shown.
+    Element& Foot() const { return *_foot; }
+    const Rect& Area() const { return _area; }
+
+private:
+    static Element& MakeLabelLayer(Element& canvas);
+    void FitHeight();
+    void FollowGeometry();
+
+    Label* _meta;
+    Element* _canvas;
+    ChartLayer* _back;
+    ChartLayer* _front;
+    ChartLabels _labels;
+    Element* _foot;
+    const ChartEngine* _engine = nullptr;
+    Rect _area;
+    bool _staticDirty = true;
+    float _appliedHeight = -1;
+};
+
+}  // namespace Torvane::UI

@@ -1,0 +1,65 @@
+#include "ui/drive/charts/ChartsPanel.h"
+
+#include "ui/drive/Refreshing.h"
+#include "ui/session/DriveController.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+// In seconds
+constexpr float DrawInterval = 0.0313333f, TextInterval = 0.1f;
+
+}  // namespace
+
+ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
+    : Collapsible({}, "二维机械剖面 · 波形 · 测功", false), _controller(controller) {
+    (void)session;
+    AddClass("charts-panel");
+    Ui::Text("按发动机真实的点火顺序、曲轴转角和连杆比实时绘制；收起后停止计算和绘制，不额外耗电。", "caption charts-panel__hint",
+             Content);
+    // The order of the tiles is that of the page.
+    Ui::Box("charts-grid", Content);
+    Toggled.Add([this](bool expanded) {
+        // The first frame shows everything.
+        if (expanded) _drawTimer = _textTimer = 1;
+    });
+}
+
+template <class Tile, class... Args>
+Tile& ChartsPanel::Add(Element& grid, Args&&... args) {
+    Element& cell = Ui::Box("chart-cell", grid);
+    cell.Pickable = false;
+    Tile& tile = cell.Make<Tile>(std::forward<Args>(args)...);
+    _tiles.push_back(&tile);
+    return tile;
+}
+
+void ChartsPanel::SetPixelsPerPoint(float pixels) {
+    for (ChartTile* tile : _tiles) tile->SetPixelsPerPoint(pixels);
+}
+
+void ChartsPanel::RebuildEngine() {
+    _engineVersion = _controller.Engine.Version;
+    _engine = ChartEngine::Build(_controller.Model);
+    for (ChartTile* tile : _tiles) tile->SetEngine(*_engine);
+}
+
+void ChartsPanel::Tick(float dt, const Rect& view) {
+    if (!Expanded() || !OnScreen(Content, view)) return;
+    _drawTimer += dt;
+    _textTimer += dt;
+    const bool draws = _drawTimer >= DrawInterval, writes = _textTimer >= TextInterval;
+    if (!draws && !writes) return;
+    if (!_engine || _engineVersion != _controller.Engine.Version) RebuildEngine();
+    _context.Fill(_controller, _drawTimer);
+    if (draws) _drawTimer = 0;
+    if (writes) _textTimer = 0;
+    for (ChartTile* tile : _tiles) {
+        if (!OnScreen(*tile, view)) continue;
+        if (draws) tile->Tick(_context);
+        if (writes) tile->TickText(_context);
+    }
+}
+
+}  // namespace Torvane::UI
