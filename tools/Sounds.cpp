@@ -70,9 +70,19 @@ int main(int argc, char** argv) {
             recording.Play(word);
             const Listening::Sound& sound = recording.Heard();
             const std::span<const float> left = std::span(sound.L).subspan(from), right = std::span(sound.R).subspan(from);
-            std::printf("%-20s %6.0f rpm  %6.1f LUFS  crest %5.1f dB  limiter %5.1f dB\n", word.c_str(),
-                        recording.Engine().Stats.Rpm.load(), Listening::Lufs(left, right, sound.Rate), Listening::CrestDb(left),
+            const double rpm = recording.Engine().Stats.Rpm;
+            std::printf("%-18s %6.0f rpm %6.1f LUFS, crest %4.1f dB, limiter %5.1f dB", word.c_str(), rpm,
+                        Listening::Lufs(left, right, sound.Rate), Listening::CrestDb(left),
                         recording.Engine().Stats.LimiterMaxDb.exchange(0));
+            if (word.starts_with("brake")) {
+                const std::vector<float> mono = sound.Mono();
+                const std::span<const float> steady = std::span(mono).subspan(from + (mono.size() - from) / 4);
+                const Listening::Spectrum spectrum(steady, sound.Rate);
+                const Listening::Orders orders = Listening::MeasureOrders(spectrum, rpm, recording.FiringsPerTurn());
+                std::printf(", on the lines %2.0f %%, burble %2.0f %%, orders", 100 * orders.OnLines, 100 * orders.OffFiring);
+                for (const auto& [order, db] : Listening::StrongestOrders(spectrum, rpm, 7)) std::printf("  %g: %.0f", order, db);
+            }
+            std::printf("\n");
         }
         if (options.contains("--out")) WriteWav(options["--out"], recording.Heard());
         if (options.contains("--spectrogram"))

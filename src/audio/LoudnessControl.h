@@ -38,7 +38,7 @@ private:
     const float _window, _attack, _release, _trimCoef;
     float _meanSquare = 0, _phoneMeanSquare = 0;
     float _reductionDb = 0;
-    float _trimTarget = 0, _trimOutput = -19, _trimDb = 0;
+    float _trimTarget = -19, _trimOutput = -19, _trimDb = 0;
     bool _trims = false;
     float _gain = 1, _step = 0;
 };

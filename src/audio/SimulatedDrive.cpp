@@ -37,7 +37,17 @@ void SimulatedDrive::Step() {
         _engine.PushFrame(_frame);
         _events.clear();
         _simulation.DrainEvents(_events);
-        for (const Physics::SimEvent& event : _events) _engine.PushEvent(event);
+        for (const Physics::SimEvent& event : _events) {
+            _engine.PushEvent(event);
+            if (event.Type == Physics::SimEventType::CloseEngine) _closeAt = _time + event.DelayMs / 1000;
+        }
+    }
+    if (_closeAt && _time >= *_closeAt) {
+        _closeAt.reset();
+        const JsonValue close = JsonValue::NewObject();
+        close.Set("type", "close-complete");
+        close.Set("session", _simulation.FrameEngineSession());
+        _simulation.Command(close);
     }
     for (; _nextBlock <= _time; _nextBlock += _blockSeconds) OnBlock();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "audio/EngineSoundEngine.h"
@@ -37,6 +38,7 @@ private:
     Runtime::SimFrame _frame;
     std::vector<Physics::SimEvent> _events;
     double _time = 0, _nextFrame = 0, _nextBlock = 0.05;  // s
+    std::optional<double> _closeAt;                       // the simulation wants its engine closed, s
     std::int64_t _steps = 0;
 };
 

@@ -1,4 +1,4 @@
-#include "Measures.h"
+#include "listening/Measures.h"
 
 #include <kiss_fftr.h>
 
@@ -59,6 +59,36 @@ double Spectrum::Strongest(double fromHz, double toHz) const {
     for (std::size_t i = best; i < _power.size() && i * _binHz <= toHz; i++)
         if (_power[i] > _power[best]) best = i;
     return best * _binHz;
+}
+
+Orders MeasureOrders(const Spectrum& spectrum, double rpm, double firingsPerTurn) {
+    const double half = rpm / 120, firing = rpm / 60 * firingsPerTurn;
+    const double whole = spectrum.Energy(40, 6000);
+    double lines = 0, low = 0, onFiring = 0;
+    const int perFiring = static_cast<int>(std::lround(2 * firingsPerTurn));
+    for (int order = 1; order * half < 6000; order++) {
+        const double hz = order * half;
+        if (hz < 40) continue;
+        const double energy = spectrum.Line(hz);
+        lines += energy;
+        if (hz < 60 || hz > 2000) continue;
+        low += energy;
+        if (order % perFiring == 0) onFiring += energy;
+    }
+    Orders orders{.OnLines = lines / whole, .OffFiring = 1 - onFiring / low};
+    for (std::size_t i = 0; i < orders.FiringDb.size(); i++)
+        orders.FiringDb[i] = 10 * std::log10(spectrum.Line(firing * static_cast<double>(i + 1)) / whole);
+    return orders;
+}
+
+std::vector<std::pair<double, double>> StrongestOrders(const Spectrum& spectrum, double rpm, std::size_t count) {
+    const double half = rpm / 120, whole = spectrum.Energy(40, 6000);
+    std::vector<std::pair<double, double>> orders;
+    for (int order = 1; order * half < 6000; order++)
+        orders.emplace_back(order / 2.0, 10 * std::log10(spectrum.Line(order * half) / whole));
+    std::sort(orders.begin(), orders.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
+    orders.resize(std::min(count, orders.size()));
+    return orders;
 }
 
 }  // namespace Torvane::Listening

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace Torvane::Listening {
@@ -26,5 +28,15 @@ private:
     double _binHz, _width;
     std::vector<double> _power;
 };
+
+/// How an engine's sound is made up, between 40 Hz and 6 kHz.
+struct Orders {
+    double OnLines;                  ///< share of the energy on the engine's half orders; the rest is hiss
+    double OffFiring;                ///< share of that, up to 2 kHz, between the multiples of the firing order: burble
+    std::array<double, 5> FiringDb;  ///< the firing order and its multiples against the whole
+};
+/// Orders by their level against the whole (dB), the strongest first.
+std::vector<std::pair<double, double>> StrongestOrders(const Spectrum& spectrum, double rpm, std::size_t count);
+Orders MeasureOrders(const Spectrum& spectrum, double rpm, double firingsPerTurn);
 
 }  // namespace Torvane::Listening

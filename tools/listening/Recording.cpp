@@ -1,4 +1,4 @@
-#include "Recording.h"
+#include "listening/Recording.h"
 
 #include <array>
 #include <filesystem>

@@ -1,4 +1,4 @@
-#include "Spectrogram.h"
+#include "listening/Spectrogram.h"
 
 #include <kiss_fftr.h>
 #include <png.h>

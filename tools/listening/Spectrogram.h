@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "Recording.h"
+#include "listening/Recording.h"
 
 namespace Torvane::Listening {
 

@@ -1,4 +1,4 @@
-#include "CycleLibrary.h"
+#include "sample-banks/CycleLibrary.h"
 
 #include <algorithm>
 #include <array>
@@ -121,19 +121,19 @@ struct LoadState {
     double SlowScatter, FastScatter;  // of that pressure
     double TimeScatter;               // of the firing, against the interval
     double Hiss, Jet;
-    double MufflerHz;
+    double SlowMufflerHz, FastMufflerHz;  // what the muffler lets through; fast gas opens it
 
     static double At(double slow, double fast, double rpm) {
         return slow + std::clamp((rpm - 1200) / 4000, 0.0, 1.0) * (fast - slow);
     }
 };
 
-constexpr std::array<LoadState, 3> Petrol = {LoadState{0.1f, 1.9, 1.3, 0.12, 0.2, 0.01, 0.18, 0.08, 900},
-                                             LoadState{0.5f, 3, 3, 0.05, 0.05, 0.005, 0.18, 0.08, 1500},
-                                             LoadState{1, 5.2, 5.2, 0.025, 0.025, 0.003, 0.18, 0.08, 1900}};
-constexpr std::array<LoadState, 3> Diesel = {LoadState{0.1f, 1.7, 1.7, 0.07, 0.07, 0.008, 0.1, 0.05, 700},
-                                             LoadState{0.5f, 3, 3, 0.04, 0.04, 0.005, 0.1, 0.05, 1000},
-                                             LoadState{1, 5, 5, 0.02, 0.02, 0.003, 0.1, 0.05, 1400}};
+constexpr std::array<LoadState, 3> Petrol = {LoadState{0.1f, 1.9, 1.3, 0.12, 0.08, 0.01, 0.18, 0.08, 900, 900},
+                                             LoadState{0.5f, 3, 3, 0.05, 0.05, 0.005, 0.18, 0.08, 1500, 2000},
+                                             LoadState{1, 5.2, 5.2, 0.025, 0.025, 0.003, 0.18, 0.08, 1900, 3000}};
+constexpr std::array<LoadState, 3> Diesel = {LoadState{0.1f, 1.7, 1.7, 0.07, 0.07, 0.008, 0.1, 0.05, 700, 700},
+                                             LoadState{0.5f, 3, 3, 0.04, 0.04, 0.005, 0.1, 0.05, 1000, 1000},
+                                             LoadState{1, 5, 5, 0.02, 0.02, 0.003, 0.1, 0.05, 1400, 1400}};
 
 /// Speed of sound on the way out, m/s.
 constexpr double HotMs = 620, WarmMs = 560, CoolMs = 500;
@@ -198,7 +198,8 @@ struct Cut {
 double Noise(Rng& rng) { return std::sqrt(3.0) * rng.NextSigned(); }
 
 // From the header to the air around the tail pipe.
-void Radiate(const Engine& e, const LoadState& load, std::size_t exhaust, Wave& x, Wave& out, Rng& rng) {
+void Radiate(const Engine& e, const LoadState& load, const std::vector<Cut>& cuts, std::size_t exhaust, Wave& x, Wave& out,
+             Rng& rng) {
     const double fs = e.Fs;
     const double p900 = Pole(900, fs), p150 = Pole(150, fs);
     double n1 = 0, n2 = 0;
@@ -211,12 +212,17 @@ void Radiate(const Engine& e, const LoadState& load, std::size_t exhaust, Wave& 
     Pipe(x, 2 * pipes.Header / HotMs, -0.2, 5000, fs);
     Pipe(x, 2 * pipes.Middle / WarmMs, -e.MiddleEcho, 1500, fs);
     Biquad low, high, jet;
-    low.SetLowpass(e.Fs, static_cast<float>(load.MufflerHz), 0.6f);
-    high.SetLowpass(e.Fs, static_cast<float>(4 * load.MufflerHz), 0.6f);
     jet.SetHighpass(e.Fs, 500, 0.5f);
-    for (double& sample : x) {
-        const auto in = static_cast<float>(sample);
-        sample = 0.7 * low.Process(in) + 0.3 * high.Process(in);
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < x.size(); i++) {
+        if (next < cuts.size() && (i == 0 || static_cast<double>(i) >= cuts[next].At)) {
+            const auto hz = static_cast<float>(LoadState::At(load.SlowMufflerHz, load.FastMufflerHz, cuts[next].Rpm));
+            low.SetLowpass(e.Fs, hz, 0.6f);
+            high.SetLowpass(e.Fs, 4 * hz, 0.6f);
+            next++;
+        }
+        const auto in = static_cast<float>(x[i]);
+        x[i] = 0.7 * low.Process(in) + 0.3 * high.Process(in);
     }
     Pipe(x, 2 * pipes.Tail / CoolMs, 0.2, 2500, fs);
 
@@ -264,7 +270,8 @@ Wave Run(const Engine& e, const LoadState& load, const std::vector<double>& spee
         t += 2 * firings * interval;
     }
     Wave out(samples);
-    for (std::size_t exhaust = 0; exhaust < headers.size(); exhaust++) Radiate(e, load, exhaust, headers[exhaust], out, rng);
+    for (std::size_t exhaust = 0; exhaust < headers.size(); exhaust++)
+        Radiate(e, load, cuts, exhaust, headers[exhaust], out, rng);
     return out;
 }
 

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "CycleLibrary.h"
-#include "Shots.h"
+#include "sample-banks/CycleLibrary.h"
+#include "sample-banks/Shots.h"
 
 using namespace Torvane;
 

@@ -1,4 +1,4 @@
-#include "Shots.h"
+#include "sample-banks/Shots.h"
 
 #include <algorithm>
 #include <array>
@@ -87,6 +87,18 @@ std::vector<float> Pop(std::uint32_t seed, const PopShape& shape) {
     return out;
 }
 
+double Rms(const std::vector<float>& samples) {
+    double energy = 0;
+    for (const float x : samples) energy += x * x;
+    return std::sqrt(energy / static_cast<double>(samples.size()));
+}
+
+// Takes the tips off, as metal around a motor does.
+void Press(std::vector<float>& samples) {
+    const auto room = static_cast<float>(1.5 * Rms(samples));
+    for (float& x : samples) x = std::tanh(x / room);
+}
+
 /// A starter turning an engine over, as it sounds at the speed it is played at.
 struct Crank {
     std::string_view Group;
@@ -136,6 +148,7 @@ std::vector<float> CrankLoop(std::uint32_t seed, const Crank& crank) {
             loop[i] = level * (0.3f * housing.Process(whine) + 0.9f * brushes.Process(white[i])) + 0.5f * thump;
         }
     }
+    Press(loop);
     // Begins where it is quiet, since silence comes before the first sample.
     std::size_t quietest = 0;
     for (std::size_t i = 1; i < n; i++)
@@ -173,16 +186,15 @@ std::vector<float> Engage() {
         gear += (120 + 300 * up) / Fs;
         const float motor = up * (std::sin(Audio::AudioMath::TwoPi * gear) * 0.18f + 0.25f * brushes.Process(white));
         const float fade = std::min(1.0f, (Seconds - t) / 0.07f) * std::min(1.0f, t / 0.0002f);
-        out[i] = fade * (strike(0, 0.7f) + strike(SecondStrike, 1) + 1.5f * clatter + motor);
+        out[i] = fade * (strike(0, 0.5f) + strike(SecondStrike, 0.7f) + clatter + 1.6f * motor);
     }
+    Press(out);
     return out;
 }
 
 Audio::AudioBank::ClipSource Shot(std::string name, std::string_view group, std::vector<float> samples) {
     Audio::AudioBank::ClipSource clip{.Name = std::move(name), .Group = std::string(group), .Samples = std::move(samples)};
-    double energy = 0;
-    for (const float x : clip.Samples) energy += x * x;
-    clip.P[Audio::ClipParam::Rms] = static_cast<float>(std::sqrt(energy / static_cast<double>(clip.Samples.size())));
+    clip.P[Audio::ClipParam::Rms] = static_cast<float>(Rms(clip.Samples));
     return clip;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CycleLibrary.h"
+#include "sample-banks/CycleLibrary.h"
 
 namespace Torvane::SampleBanks {
 
