@@ -17,12 +17,6 @@ namespace {
 /// The sound settles first.
 constexpr double MeasuredFrom = 1.5;
 
-JsonValue Message(std::string_view type) {
-    const JsonValue message = JsonValue::NewObject();
-    message.Set("type", type);
-    return message;
-}
-
 }  // namespace
 
 std::string AudioBenchmark::Result::ToString() const {
@@ -64,11 +58,9 @@ AudioBenchmark::Result AudioBenchmark::Run(EngineSoundEngine& engine, const Json
         std::function<void()> Then;
     };
     const auto throttle = [&drive](double value) { return [&drive, value] { drive.SetThrottle(value); }; };
-    const std::array<Phase, 5> phases = {Phase{0.9, [&] { drive.Command(Message("release-start")); }}, Phase{2, throttle(100)},
+    const std::array<Phase, 5> phases = {Phase{0.9, [&] { drive.Command("release-start"); }}, Phase{2, throttle(100)},
                                          Phase{2.5, throttle(0)}, Phase{2, throttle(100)}, Phase{1.2, throttle(0)}};
-    const JsonValue start = Message("start");
-    start.Set("session", 1);
-    drive.Command(start);
+    drive.Command("start");
     std::size_t phase = 0;
     for (double since = 0; drive.Time() < seconds; drive.Step()) {
         if (drive.Time() - since < phases[phase].Seconds) continue;

@@ -55,7 +55,7 @@ public:
     double DisplacementL = 2;
     float IdleRpm = 800, RedlineRpm = 7000;
     bool Diesel = false, Rotary = false;
-    std::vector<FiringSlot> Firing;  ///< by rising angle
+    std::vector<FiringSlot> Firing;  ///< by rising angle, at least one
     std::int32_t Banks = 1;          ///< 1 to 4
     static constexpr float CycleDeg = 720;
 

@@ -22,6 +22,7 @@ public:
     /// May change a frame before it is heard.
     std::function<void(Runtime::SimFrame&)> OnFrame;
 
+    /// {"type": …, arguments}, or a bare text.
     void Command(const Physics::JsonValue& message) { _simulation.Command(message); }
     /// In percent; pressed while it is open.
     void SetThrottle(double throttle);

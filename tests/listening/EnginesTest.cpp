@@ -1,6 +1,7 @@
 // What the engines of the app sound like, measured.
 #include <gtest/gtest.h>
 
+#include "audio/AudioBenchmark.h"
 #include "listening/Measures.h"
 #include "listening/Recording.h"
 #include "platform/system/Folders.h"
@@ -100,4 +101,57 @@ TEST(Engines, RunFromStartToStop) {
     recording->Play("stop");
     recording->Play("idle:2");
     EXPECT_LT(Listening::Lufs(Steady(*recording).L, Steady(*recording).R, Recording::Rate), -60);
+}
+
+TEST(AudioBenchmark, CountsBlocksAndAllocations) {
+    const std::unique_ptr<Recording> recording = Record("v12");
+    Audio::EngineSoundEngine engine(Recording::Rate);
+    for (const auto& bank : recording->Engine().Banks()) engine.LoadBank(bank);
+    Tuning::TuningModel model = Tuning::DefaultTune("v12");
+    const auto run = [&](double seconds) {
+        return Audio::AudioBenchmark::Run(engine, model.Configuration(), model.ReadControls(), seconds, 1024, 2);
+    };
+    const Audio::AudioBenchmark::Result nothing = run(0), some = run(4);
+    EXPECT_EQ(nothing.Blocks, 0);
+    EXPECT_EQ(nothing.CpuPercent(), 0);
+    EXPECT_NEAR(some.Blocks, 2.5 * 48000 / 1024, 1);
+    EXPECT_EQ(some.Allocated, 0);
+    EXPECT_GT(some.RenderMs, 0);
+    const Audio::AudioBenchmark::Result told = {.Engine = "v8",
+                                                .AudioSeconds = 10,
+                                                .RenderMs = 250,
+                                                .PeakBlockMs = 1.5,
+                                                .Blocks = 500,
+                                                .SampleRate = 48000,
+                                                .BlockSize = 960,
+                                                .Allocated = 0};
+    EXPECT_EQ(
+        told.ToString(),
+        "v8: 2.50% of one core (0.500 ms mean / 1.500 ms peak per 960-frame block at 48000 Hz, 10 s audio, 0 B allocated in "
+        "render)");
+}
+
+// Whatever the driver does, nothing breaks out.
+TEST(Engines, SurviveRandomDriving) {
+    constexpr int Actions = 12;
+    Audio::Rng rng(11);
+    for (const char* engine : {"v8", "hellcat", "w16", "tractor1", "ninjaH2"}) {
+        const std::unique_ptr<Recording> recording = Record(engine);
+        Audio::EngineSoundEngine& sound = recording->Engine();
+        recording->Play("start");
+        for (int i = 0; i < Actions; i++) {
+            sound.SetInterior(rng.Next() < 0.5f);
+            sound.SetPhoneSpeaker(rng.Next() < 0.5f);
+            sound.SetMasterVolume(rng.Range(0.0f, 2.0f));
+            sound.SetPopsLevel(rng.Range(0.0f, 2.0f));
+            sound.SetInductionLevel(rng.Range(0.0f, 2.0f));
+            const std::array<const char*, 8> words = {"full:1", "lift:0.5", "half:0.4", "gear:2",
+                                                      "gear:3", "gear:0",   "blip",     "stop"};
+            recording->Play(words[rng.Range(0, words.size())]);
+            if (!sound.Stats.Combustion) recording->Play("start");
+        }
+        for (const float x : recording->Heard().L) ASSERT_LE(std::fabs(x), Audio::MasterBus::Ceiling) << engine;
+        for (const float x : recording->Heard().R) ASSERT_LE(std::fabs(x), Audio::MasterBus::Ceiling) << engine;
+        EXPECT_EQ(sound.Stats.RenderErrors, 0) << engine;
+    }
 }

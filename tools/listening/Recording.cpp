@@ -14,12 +14,6 @@ namespace {
 
 constexpr int BlockSize = 512;
 
-JsonValue Message(std::string_view type) {
-    const JsonValue message = JsonValue::NewObject();
-    message.Set("type", type);
-    return message;
-}
-
 // The driver shifts.
 JsonValue WithManualGearbox(const JsonValue& config) {
     const JsonValue own = config.DeepClone();
@@ -106,11 +100,9 @@ void Recording::Play(std::string_view text) {
         Run(seconds);
     };
     if (word == "start") {
-        const JsonValue start = Message("start");
-        start.Set("session", 1);
-        _drive->Command(start);
+        _drive->Command("start");
         Run(1);
-        _drive->Command(Message("release-start"));
+        _drive->Command("release-start");
         Run(1);
     } else if (word == "idle" || word == "lift") {
         throttle(0, number(0, 2));
@@ -123,10 +115,11 @@ void Recording::Play(std::string_view text) {
         throttle(0, 1);
     } else if (word == "stop") {
         _drive->SetThrottle(0);
-        _drive->Command(Message("stop"));
+        _drive->Command("stop");
         Run(2);
     } else if (word == "gear") {
-        const JsonValue gear = Message("set-gear");
+        const JsonValue gear = JsonValue::NewObject();
+        gear.Set("type", "set-gear");
         gear.Set("gear", number(0, 1));
         _drive->Command(gear);
         Run(0.5);

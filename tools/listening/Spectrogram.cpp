@@ -61,12 +61,13 @@ void DrawSpectrogram(const std::string& file, const Sound& sound, const std::vec
         }
 
         while (speed + 1 < speeds.size() && speeds[speed + 1].Sample <= middle) speed++;
-        if (speeds.empty() || speeds[speed].Rpm < 100 || x % 4 != 0) continue;
+        if (speeds.empty() || speeds[speed].Rpm < 100 || x % 24 >= 8) continue;
         const double firing = speeds[speed].Rpm / 60 * firingsPerTurn;
         for (int half = 1; half <= 8; half++) {
-            const int row = RowOf(firing * half / 2);
+            // Just above the sound that it names.
+            const int row = RowOf(firing * half / 2) - 3;
             if (row >= 0 && row < Height)
-                picture[static_cast<std::size_t>(row) * width + x] = half % 2 == 0 ? Color{255, 40, 40} : Color{60, 220, 60};
+                picture[static_cast<std::size_t>(row) * width + x] = half % 2 == 0 ? Color{0, 255, 255} : Color{60, 200, 60};
         }
     }
     kiss_fftr_free(plan);
