@@ -134,6 +134,50 @@ TEST_F(PagesTest, ARefusedNumberSaysWhyAndGivesWayToTheAcceptedOne) {
     EXPECT_EQ(Model().CurrentEngineBuild().BoreMm, 84);
 }
 
+TEST_F(PagesTest, ASliderChangesTheEngineWhileItIsDragged) {
+    GoTo("engine");
+    const Rect slider = Row("缸径").Slider.WorldBounds();
+    const float y = slider.Y + slider.Height / 2;
+    App.Press({slider.X + slider.Width / 2, y});
+    App.Frames(2);
+    EXPECT_EQ(Model().CurrentEngineBuild().BoreMm, 85);
+    EXPECT_TRUE(Shows("4.18 L · V 型 8 缸"));
+    App.MoveTo({slider.Right() + 50, y});
+    App.Lift();
+    App.Frames(2);
+    EXPECT_EQ(Model().CurrentEngineBuild().BoreMm, 140);
+    EXPECT_EQ(Row("缸径").Field.GetText(), "140");
+}
+
+TEST_F(PagesTest, ADieselHasNeitherSparkNorAfterfire) {
+    Session().SelectEngine("cummins67");
+    GoTo("engine");
+    EXPECT_FALSE(App.Find("点火提前倾向"));
+    App.Click("声音与燃烧参数");
+    App.Frames(2);
+    EXPECT_TRUE(App.Find("冷却效率"));
+    EXPECT_FALSE(App.Find("回火强度"));
+    EXPECT_TRUE(Shows("柴油机是压燃"));
+    TypeInto("进气脉管长度 · 42 cm", "100");
+    EXPECT_TRUE(App.Find("进气脉管长度 · 66 cm"));
+}
+
+TEST_F(PagesTest, WearIsShownWhileTheEngineRuns) {
+    GoTo("engine");
+    const Element& card = *App.Find(".lifetime-card");
+    EXPECT_NE(TestApp::Texts(card).find("安全模式"), std::string::npos);
+    Session().SetLifetime(true);
+    StartEngine();
+    Shell.Controller()->PointerThrottle(true);
+    Shell.Controller()->SetThrottleFromPointer(100);
+    ASSERT_TRUE(App.WaitFor([&] { return card.Find("tag")->HasClass("tag--warn"); }));
+    EXPECT_NE(TestApp::Texts(card).find(" / 60 秒"), std::string::npos);
+    EXPECT_NE(TestApp::Texts(card).find("接近红线全油门会加速损耗"), std::string::npos);
+    App.Click("重置部件寿命");
+    App.Frames(2);
+    EXPECT_TRUE(Shows("请先让发动机完全熄火，再重置部件寿命"));
+}
+
 TEST_F(PagesTest, ARotaryEngineHasRotors) {
     Session().SelectEngine("rotary");
     GoTo("engine");
@@ -169,6 +213,18 @@ TEST_F(PagesTest, GearsInUseAreNotTakenAway) {
     TypeInto(ratio, "0");
     EXPECT_TRUE(Shows("齿比必须是有限正数"));
     EXPECT_EQ(dynamic_cast<NumberField&>(ratio).GetText(), "3.08");
+}
+
+TEST_F(PagesTest, RoadAndBodySayWhatTheyCameTo) {
+    GoTo("vehicle");
+    TypeInto("道路负载", "100");
+    EXPECT_TRUE(Shows("坡度 3.0%"));
+    App.Click("卡车");
+    App.Frames(2);
+    EXPECT_TRUE(Shows("现在固定用卡车；选“自动”则按发动机选（这台是跑车）。"));
+    App.Click("碎石路");
+    App.Frames(2);
+    EXPECT_TRUE(Shows("当前：碎石路"));
 }
 
 TEST_F(PagesTest, ATuneIsSavedLoadedAndDeletedByName) {
