@@ -15,6 +15,8 @@ float Limited(float value, float most) { return value > 0 ? std::min(value, most
 
 }  // namespace
 
+const Text ChartColors::StrokeNames[4] = {"做功", "排气", "进气", "压缩"};
+
 Color ChartColors::Stroke(int stage) {
     switch (stage) {
         case 0: return Power;

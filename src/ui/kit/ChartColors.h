@@ -17,7 +17,7 @@ struct ChartColors {
     // The four strokes, in the order in which they follow each other from the power stroke on
     static constexpr Color Power = Color::Hex(0xFF5E3A), Exhaust = Color::Hex(0xA78BFA), Intake = Color::Hex(0x4FA3FF),
                            Compress = Color::Hex(0xE9C46A);
-    static constexpr Text StrokeNames[] = {"做功", "排气", "进气", "压缩"};
+    static const Text StrokeNames[4];
     /// 0 power, 1 exhaust, 2 intake, 3 compression
     static Color Stroke(int stage);
     /// For degrees from the beginning of the power stroke.
