@@ -61,15 +61,11 @@ Tables& All() {
 
 std::int64_t NumberText::Misses = 0;
 
-Text NumberText::Int(std::int64_t value, bool group, bool countMiss) {
+Text NumberText::Int(std::int64_t value, bool group) {
     bool missed = false;
     Text text = All().Find(value, group, &missed);
-    if (missed && countMiss) ++Misses;
+    if (missed) ++Misses;
     return text;
-}
-
-void NumberText::Prewarm(std::int64_t min, std::int64_t max, bool group) {
-    for (std::int64_t value = min; value <= max; ++value) All().Find(value, group);
 }
 
 Text NumberText::Fraction(int digits, int value) {

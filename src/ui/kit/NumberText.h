@@ -17,8 +17,7 @@ struct NumberText {
     static std::int64_t Misses;
 
     /// "-1234", grouped "1,234"
-    static Text Int(std::int64_t value, bool group = false, bool countMiss = true);
-    static void Prewarm(std::int64_t min, std::int64_t max, bool group);
+    static Text Int(std::int64_t value, bool group = false);
     /// ".05" for 5 in 2 digits; at most 3 digits.
     static Text Fraction(int digits, int value);
 
