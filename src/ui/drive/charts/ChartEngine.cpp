@@ -154,7 +154,10 @@ ChartEngine ChartEngine::Build(Tuning::TuningModel& model) {
     engine.HeaderVariance = OrNum(header["runnerVariance"], 0.085);
     engine.TailKind = TextOr(tail, "kind", "stock");
     engine.TailLabel = TextOr(tail, "label", {});
-    if (engine.Rotary) engine.PartNames = {"转子", "尖封", "轴承"};
+    if (engine.Rotary) {
+        engine.PartNames = {"转子", "尖封", "轴承"};
+        engine.PartTexts = {"· 转子", "· 尖封", "· 轴承"};
+    }
     return engine;
 }
 

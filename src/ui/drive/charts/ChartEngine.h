@@ -69,6 +69,8 @@ struct ChartEngine {
     Text TailKind = "stock", TailLabel;
     /// What wears.
     std::array<Text, 3> PartNames{"活塞", "缸壁", "轴瓦"};
+    /// The same after other texts.
+    std::array<Text, 3> PartTexts{"· 活塞", "· 缸壁", "· 轴瓦"};
 
     static ChartEngine Build(Tuning::TuningModel& model);
 

@@ -1,7 +1,8 @@
 #include "ui/drive/charts/ChartsPanel.h"
 
 #include "ui/drive/Refreshing.h"
-#include "ui/session/DriveController.h"
+#include "ui/drive/charts/DynoMiniChart.h"
+#include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
 
@@ -14,12 +15,13 @@ constexpr float DrawInterval = 0.0313333f, TextInterval = 0.1f;
 
 ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
     : Collapsible({}, "二维机械剖面 · 波形 · 测功", false), _controller(controller) {
-    (void)session;
     AddClass("charts-panel");
     Ui::Text("按发动机真实的点火顺序、曲轴转角和连杆比实时绘制；收起后停止计算和绘制，不额外耗电。", "caption charts-panel__hint",
              Content);
-    // The order of the tiles is that of the page.
-    Ui::Box("charts-grid", Content);
+    _telemetry = &Content.Make<TelemetryStrip>();
+    Element& grid = Ui::Box("charts-grid", Content);
+    Add<SoundChart>(grid);
+    if (session) Add<DynoMiniChart>(grid, session->Dyno);
     Toggled.Add([this](bool expanded) {
         // The first frame shows everything.
         if (expanded) _drawTimer = _textTimer = 1;
@@ -60,6 +62,7 @@ void ChartsPanel::Tick(float dt, const Rect& view) {
         if (draws) tile->Tick(_context);
         if (writes) tile->TickText(_context);
     }
+    if (writes && OnScreen(*_telemetry, view)) _telemetry->Refresh(_context, &*_engine);
 }
 
 }  // namespace Torvane::UI

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ui/drive/charts/ChartTile.h"
+#include "ui/drive/charts/TelemetryStrip.h"
 #include "ui/kit/Collapsible.h"
 
 namespace Torvane::UI {
@@ -25,6 +26,7 @@ private:
     void RebuildEngine();
 
     DriveController& _controller;
+    TelemetryStrip* _telemetry;
     std::vector<ChartTile*> _tiles;
     ChartContext _context;
     std::optional<ChartEngine> _engine;
