@@ -52,11 +52,12 @@ float random(ivec3 cell) {
 }
 
 // Triangles with a value each. So many lie in 2000 m of x, after which they come again, as the endless road does.
-float grain(vec2 p, float count) {
+float grain(vec2 p, float count, float fade) {
+    if (fade < 0.02) return 0.0;
     vec2 q = vec2(mod(p.x, 2000.0), p.y) * (count / 2000.0);
     q.x -= 0.5 * q.y;
     vec2 cell = floor(q), rest = q - cell;
-    return random(ivec3(int(mod(cell.x, count)), int(cell.y), int(rest.x + rest.y > 1.0)));
+    return fade * random(ivec3(int(mod(cell.x, count)), int(cell.y), int(rest.x + rest.y > 1.0)));
 }
 
 float cube(float x) { return x * x * x; }
@@ -68,10 +69,10 @@ float ground(int pattern, float d) {
     // The last row of a stretch may begin a little early.
     int band = int(floor((vSurface.x + 1.0) / 10.0));
     if (pattern == 1)
-        return 1.0 + 0.02 * patches + 0.06 * exp(-0.144 * d) * grain(p, 50000.0) + 0.015 * random(ivec3(band, 7, 7));
+        return 1.0 + 0.02 * patches + 0.06 * grain(p, 50000.0, exp(-0.144 * d)) + 0.015 * random(ivec3(band, 7, 7));
     if (pattern == 2)
-        return 1.0 + 0.05 * patches + 0.05 * exp(-0.048 * d) * grain(p, 8000.0) + 0.055 * vSurface.y * ((band & 1) == 0 ? 1.0 : -1.0);
-    return 1.0 + 0.05 * patches + 0.075 * exp(-0.084 * d) * grain(p, 14286.0);
+        return 1.0 + 0.05 * patches + 0.05 * grain(p, 8000.0, exp(-0.048 * d)) + 0.055 * vSurface.y * ((band & 1) == 0 ? 1.0 : -1.0);
+    return 1.0 + 0.05 * patches + 0.075 * grain(p, 14286.0, exp(-0.084 * d));
 }
 
 void main() {

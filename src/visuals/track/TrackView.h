@@ -37,7 +37,7 @@ public:
     /// 0 without one. Its lowest row is the first.
     std::uint32_t TargetTexture() const { return _target ? _target->Texture() : 0; }
     const Platform::RenderTexture* Target() const { return _target.get(); }
-    const Platform::Camera* ViewCamera() const { return _camera.get(); }
+    Platform::Camera* ViewCamera() const { return _camera.get(); }
     const TrackWorld* World() const { return _world.get(); }
     const Runtime::TrackLayout* Layout() const { return _world ? _world->Layout : nullptr; }
     bool IsStrip() const { return _world && _world->IsStrip(); }

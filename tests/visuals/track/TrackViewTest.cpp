@@ -1,0 +1,122 @@
+#include "visuals/track/TrackView.h"
+
+#include <gtest/gtest.h>
+
+#include "base/AllocatedBytes.h"
+#include "harness/TestApp.h"
+#include "visuals/track/DragStripPlan.h"
+
+using namespace Torvane;
+using namespace Torvane::Visuals;
+using Runtime::TrackLayout;
+
+namespace {
+
+struct Scene {
+    Scene() : App({.Width = 320, .Height = 200}), View(App.App.Add<TrackView>()) {
+        App.Frames();
+        View.SetViewportSize(320, 200);
+    }
+    /// The view's picture, its upper row first.
+    std::vector<std::uint8_t> Picture() {
+        auto& image = App.Panel.Root().Make<Platform::Image>();
+        image.Set(Platform::StyleProperty::Width, Platform::Percent(100));
+        image.Set(Platform::StyleProperty::Height, Platform::Percent(100));
+        image.SetTexture(View.TargetTexture());
+        App.Frames(2);
+        return App.App.Picture();
+    }
+    TestApp App;
+    TrackView& View;
+};
+
+}  // namespace
+
+TEST(TrackView, KeepsItsWorldWhileHidden) {
+    Scene scene;
+    std::vector<bool> textures;
+    const auto subscription =
+        scene.View.TargetTextureChanged.Add([&](std::uint32_t texture) { textures.push_back(texture != 0); });
+    scene.View.Show(nullptr);
+    EXPECT_FALSE(scene.View.Shown());
+    const TrackLayout& layout = TrackLayout::ById("drift");
+    scene.View.Show(&layout);
+    const TrackWorld* world = scene.View.World();
+    scene.View.Hide();
+    EXPECT_EQ(scene.View.TargetTexture(), 0u);
+    scene.View.Show(&layout);
+    EXPECT_EQ(scene.View.World(), world);
+    EXPECT_EQ(textures, (std::vector{false, true}));
+    scene.View.ShowStrip();
+    EXPECT_TRUE(scene.View.IsStrip());
+
+    scene.View.SetQuality(EngineVisualQuality::Low);
+    scene.View.SetViewportSize(100, 50);
+    EXPECT_EQ(scene.View.Target()->Width, 75);
+    EXPECT_EQ(scene.View.Target()->Height, 38);
+    textures.clear();
+    scene.View.SetViewportSize(100, 50);
+    EXPECT_TRUE(textures.empty());
+}
+
+TEST(TrackView, LightsTheStartLamps) {
+    Scene scene;
+    scene.View.ShowStrip();
+    scene.View.SetCar({.X = -3, .Y = -DragStripPlan::LaneOffset});
+    scene.App.Frames();
+    const int dark = scene.View.ViewCamera()->LastDrawCalls();
+    const auto lit = [&](int ambers, bool green) {
+        scene.View.SetStartLights(ambers, green);
+        scene.App.Frames();
+        return scene.View.ViewCamera()->LastDrawCalls() - dark;
+    };
+    EXPECT_EQ(lit(2, false), 2);
+    EXPECT_EQ(lit(3, true), 4);
+    EXPECT_EQ(lit(0, false), 0);
+}
+
+TEST(TrackView, ShowsTheLeftOnTheLeftInEvenLight) {
+    Scene scene;
+    scene.View.ShowStrip();
+    scene.View.SetCar({.X = 130, .Y = -DragStripPlan::LaneOffset});
+    scene.View.SetOpponent({.X = 130, .Y = DragStripPlan::LaneOffset});
+    scene.View.CameraSide = DragStripPlan::LaneOffset;
+    scene.View.CameraBack = 6;
+    const std::vector<std::uint8_t> picture = scene.Picture();
+    const auto at = [&](int x, int y, int channel) { return picture[static_cast<std::size_t>((y * 320 + x) * 4 + channel)]; };
+
+    double orange = 0, blue = 0;
+    int oranges = 0, blues = 0;
+    for (int y = 110; y < 200; ++y)
+        for (int x = 0; x < 320; ++x) {
+            const int warm = at(x, y, 0) - at(x, y, 2);
+            if (warm > 100) orange += x, ++oranges;
+            if (warm < -80) blue += x, ++blues;
+        }
+    ASSERT_GT(oranges, 100);
+    ASSERT_GT(blues, 100);
+    EXPECT_GT(orange / oranges, blue / blues + 40);
+    // The two halves of the road wind opposite ways.
+    for (int channel = 0; channel < 3; ++channel) EXPECT_NEAR(at(140, 190, channel), at(180, 190, channel), 12);
+    EXPECT_GT(at(140, 190, 1), 40);
+}
+
+TEST(TrackView, DrivingAllocatesNothing) {
+    Scene scene;
+    const TrackLayout& layout = TrackLayout::ById("endless");
+    scene.View.Show(&layout);
+    float x = 1900;
+    const auto drive = [&](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            x = x > 1999 ? x - 1999 : x + 1;
+            scene.View.SetCar({.X = x, .SpeedMs = 60, .Slide = 1});
+            scene.View.SetGhost({.X = x + 20, .SpeedMs = 60});
+            scene.View.SetBrakeGlow(x / 2000);
+            scene.App.Frames();
+        }
+    };
+    drive(120);
+    const std::int64_t before = AllocatedBytes();
+    drive(120);
+    EXPECT_EQ(AllocatedBytes() - before, 0);
+}
