@@ -12,18 +12,19 @@ namespace {
 
 const Runtime::TrackLayout& Longest() { return Runtime::TrackLayout::ById("oval"); }
 
-/// A car that goes round the longest circuit, drawn by the processor.
+/// A car on its way, drawn by the processor.
 struct Race {
-    explicit Race(EngineVisualQuality quality) : App({.Width = 1280, .Height = 720}), View(App.App.Add<TrackView>()) {
+    explicit Race(EngineVisualQuality quality, const Runtime::TrackLayout& layout = Longest())
+        : App({.Width = 1280, .Height = 720}), View(App.App.Add<TrackView>()) {
         App.Frames();
         View.SetQuality(quality);
         View.SetViewportSize(1280, 720);
-        View.Show(&Longest());
+        View.Show(&layout);
         App.Frames(2);
     }
     void Drive() {
         _s += 1;
-        const auto [x, y, heading] = Longest().At(_s);
+        const auto [x, y, heading] = View.Layout()->At(_s);
         View.SetCar({.X = x, .Y = y, .Heading = heading, .SpeedMs = 60});
     }
     TestApp App;
@@ -70,8 +71,8 @@ void RaceFrameWithoutDrawing(benchmark::State& state) {
 BENCHMARK(RaceFrameWithoutDrawing)->Unit(benchmark::kMillisecond);
 
 /// 1280 x 720 by the processor alone, 0 at low quality; that should stay below 50 ms.
-void RaceFrame(benchmark::State& state) {
-    Race race(static_cast<EngineVisualQuality>(state.range(0)));
+void RaceFrame(benchmark::State& state, const char* layout) {
+    Race race(static_cast<EngineVisualQuality>(state.range(0)), Runtime::TrackLayout::ById(layout));
     for (auto _ : state) {
         race.Drive();
         race.View.Advance(1.0f / 60);
@@ -79,6 +80,17 @@ void RaceFrame(benchmark::State& state) {
         glFinish();
     }
 }
-BENCHMARK(RaceFrame)->Arg(0)->Arg(2)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RaceFrame, Circuit, "mixed")
+    ->Arg(0)
+    ->Arg(2)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RaceFrame, EndlessRoad, "endless")
+    ->Arg(0)
+    ->Arg(2)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

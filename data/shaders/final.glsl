@@ -1,4 +1,4 @@
-// The last step of a camera's picture: glow, vignette, encoding, smoothed edges.
+// The last step of a camera's picture: glow, vignette, encoding, smoothed edges. With LINEAR the scene is linear light.
 #include "fullscreen"
 #ifdef FRAGMENT
 in vec2 uv;
@@ -6,15 +6,18 @@ out vec4 colour;
 uniform sampler2D _Scene;
 uniform sampler2D _Bloom;
 uniform vec4 _BloomColour;  // tint x intensity; vignette
-uniform vec4 _Options;      // texel size; smooth edges; the scene is linear light
+uniform vec4 _Options;      // texel size; smooth edges
+#ifdef LINEAR
 vec3 encode(vec3 c) {
     c = clamp(c, 0.0, 1.0);
     return mix(c * 12.92, 1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
 }
 vec3 shown(vec2 at) {
-    vec3 c = texture(_Scene, at).rgb;
-    return _Options.w > 0.5 ? encode(c + texture(_Bloom, at).rgb * _BloomColour.rgb) : c;
+    return encode(texture(_Scene, at).rgb + texture(_Bloom, at).rgb * _BloomColour.rgb);
 }
+#else
+vec3 shown(vec2 at) { return texture(_Scene, at).rgb; }
+#endif
 float luma(vec3 c) { return dot(c, vec3(0.299, 0.587, 0.114)); }
 void main() {
     vec3 c = shown(uv);

@@ -1,105 +1,113 @@
 // Everything around a race: flat faces in plain colours, a summer day's light, grain under the wheels, haze far away.
-// SKY has no haze, TRANSLUCENT blends by the vertices' alpha.
+// SKY has no haze, TRANSLUCENT blends by the vertices' alpha. What is the same all over a face is left to its vertices.
+#ifdef VERTEX
 uniform mat4 _ViewProjection;
 uniform vec4 _Eye;
 uniform vec4 _DepthOffset;  // as if nearer to the eye by this share of the distance; 1 where that could show through walls
-
-#ifdef VERTEX
-layout(location = 0) in vec3 position;
-layout(location = 1) in vec3 normal;
-layout(location = 2) in vec4 colour;
-layout(location = 3) in vec4 surface;
-layout(location = 6) in mat4 instance;
-out vec3 vPosition;
-out vec4 vColour;
-flat out vec3 vNormal;
-flat out vec4 vSurface;
-
-void main() {
-    vec4 world = instance * vec4(position, 1.0);
-    // Parts are turned and stretched along their own axes.
-    vec3 scale = vec3(dot(instance[0], instance[0]), dot(instance[1], instance[1]), dot(instance[2], instance[2]));
-    vNormal = mat3(instance) * (normal / max(scale, vec3(1e-9)));
-    vPosition = world.xyz;
-    vColour = colour;
-    vSurface = surface;
-    gl_Position = _ViewProjection * world;
-    vec4 nearer = _ViewProjection * vec4(mix(world.xyz, _Eye.xyz, _DepthOffset.x), 1.0);
-    gl_Position.z = nearer.z * gl_Position.w / nearer.w;
-    // What is on the far side of a board or a wall stays there.
-    if (_DepthOffset.y > 0.5 && abs(vNormal.y) < 0.5 && dot(vNormal, _Eye.xyz - world.xyz) < 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);
-}
-#endif
-
-#ifdef FRAGMENT
-in vec3 vPosition;
-in vec4 vColour;
-flat in vec3 vNormal;
-flat in vec4 vSurface;  // metres along the track, strength of the stripes, pattern, unlit amount
 uniform vec4 _TrackSunDir;
 uniform vec4 _TrackSun;
 uniform vec4 _TrackSky;
 uniform vec4 _TrackGround;
-uniform vec4 _TrackFog;
-out vec4 result;
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec4 colour;
+layout(location = 3) in vec4 surface;  // metres along the track, strength of the stripes, pattern, unlit amount
+layout(location = 6) in mat4 instance;
+out vec3 vAway;
+out vec2 vGround;
+out vec4 vColour;
+flat out vec3 vNormal;
+flat out vec4 vLight;  // and how much of it reaches the colour
+flat out vec4 vGrain;  // strengths of patches and grain, fading of the grain, its triangles in 2000 m
+flat out vec2 vTone;   // of this stretch of ground; brightness of edges
 
-// From -1 to 1, its own value for each cell.
-float random(ivec3 cell) {
-    uint h = uint(cell.x) * 0x9E3779B1u ^ uint(cell.y) * 0x85EBCA6Bu ^ uint(cell.z) * 0xC2B2AE35u;
+// From -1 to 1, its own value for each number.
+float random(int number) {
+    uint h = uint(number) * 0x9E3779B1u;
     h = (h ^ h >> 15) * 0x2C1B3C6Du;
-    h ^= h >> 13;
-    return float(h & 0xFFFFu) / 32767.5 - 1.0;
-}
-
-// Triangles with a value each. So many lie in 2000 m of x, after which they come again, as the endless road does.
-float grain(vec2 p, float count, float fade) {
-    if (fade < 0.02) return 0.0;
-    vec2 q = vec2(mod(p.x, 2000.0), p.y) * (count / 2000.0);
-    q.x -= 0.5 * q.y;
-    vec2 cell = floor(q), rest = q - cell;
-    return fade * random(ivec3(int(mod(cell.x, count)), int(cell.y), int(rest.x + rest.y > 1.0)));
-}
-
-float cube(float x) { return x * x * x; }
-
-// How light the ground is here.
-float ground(int pattern, float d) {
-    vec2 p = vPosition.xz;
-    float patches = sin(0.157080 * p.x + 1.7 * sin(0.11 * p.y)) * sin(0.19 * p.y + 1.3 * sin(0.0942478 * p.x));
-    // The last row of a stretch may begin a little early.
-    int band = int(floor((vSurface.x + 1.0) / 10.0));
-    if (pattern == 1)
-        return 1.0 + 0.02 * patches + 0.06 * grain(p, 50000.0, exp(-0.144 * d)) + 0.015 * random(ivec3(band, 7, 7));
-    if (pattern == 2)
-        return 1.0 + 0.05 * patches + 0.05 * grain(p, 8000.0, exp(-0.048 * d)) + 0.055 * vSurface.y * ((band & 1) == 0 ? 1.0 : -1.0);
-    return 1.0 + 0.05 * patches + 0.075 * grain(p, 14286.0, exp(-0.084 * d));
+    return float((h ^ h >> 13) & 0xFFFFu) / 32767.5 - 1.0;
 }
 
 void main() {
-    vec3 away = _Eye.xyz - vPosition;
-    float d = length(away);
-    vec3 e = away / d, n = normalize(vNormal + vec3(0.0, 1e-9, 0.0));
-    float facing = dot(n, e);
-    if (facing < 0.0) {
-        n = -n;
-        facing = -facing;
+    vec4 world = instance * vec4(position, 1.0);
+    vAway = _Eye.xyz - world.xyz;
+    vGround = world.xz;
+    vColour = colour;
+
+    // Parts are turned and stretched along their own axes. Faces are seen from both sides.
+    vec3 scale = vec3(dot(instance[0], instance[0]), dot(instance[1], instance[1]), dot(instance[2], instance[2]));
+    vec3 n = normalize(mat3(instance) * (normal / max(scale, vec3(1e-9))) + vec3(0.0, 1e-9, 0.0));
+    float front = dot(n, vAway);
+    vNormal = front < 0.0 ? -n : n;
+    vLight = vec4(0.7 * _TrackSun.rgb * max(0.0, dot(vNormal, _TrackSunDir.xyz) + 0.3)
+                  + mix(1.2 * _TrackGround.rgb, _TrackSky.rgb, 0.5 + 0.5 * vNormal.y),
+                  (1.0 - surface.w) * (1.0 - surface.w) * (1.0 - surface.w));
+
+    int pattern = int(surface.z + 0.5);
+    // The last row of a stretch may begin a little early.
+    int band = int(floor((surface.x + 1.0) / 10.0));
+    vGrain = vec4(0.0);
+    vTone = vec2(1.0, 0.0);
+    if (pattern == 0) {
+        vTone.y = 0.10;
+    } else if (pattern == 1) {
+        vGrain = vec4(0.02, 0.06, 0.144, 50000.0);
+        vTone.x += 0.015 * random(band);
+    } else if (pattern == 2) {
+        vGrain = vec4(0.05, 0.05, 0.048, 8000.0);
+        vTone.x += 0.055 * surface.y * ((band & 1) == 0 ? 1.0 : -1.0);
+    } else {
+        vGrain = vec4(0.05, 0.075, 0.084, 14286.0);
     }
-    vec3 light = 0.7 * _TrackSun.rgb * max(0.0, dot(n, _TrackSunDir.xyz) + 0.3)
-               + mix(1.2 * _TrackGround.rgb, _TrackSky.rgb, 0.5 + 0.5 * n.y) + 0.17 * facing;
-    vec3 lit = vColour.rgb * light;
-    int pattern = int(vSurface.z + 0.5);
-    if (pattern > 0)
-        lit *= ground(pattern, d);
-    else
-        lit += 0.10 * cube(1.0 - facing) * _TrackSky.rgb;
-    vec3 colour = mix(lit, vColour.rgb, 1.0 - cube(1.0 - vSurface.w));
-#ifndef SKY
-    colour = mix(_TrackFog.rgb, colour, exp(-d * _TrackFog.w));
+
+    gl_Position = _ViewProjection * world;
+    vec4 nearer = _ViewProjection * vec4(mix(world.xyz, _Eye.xyz, _DepthOffset.x), 1.0);
+    gl_Position.z = nearer.z * gl_Position.w / nearer.w;
+    // What is on the far side of a board or a wall stays there.
+    if (_DepthOffset.y > 0.5 && front < 0.0 && abs(n.y) < 0.5) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);
+}
 #endif
+
+#ifdef FRAGMENT
+in vec3 vAway;
+in vec2 vGround;
+in vec4 vColour;
+flat in vec3 vNormal;
+flat in vec4 vLight;
+flat in vec4 vGrain;
+flat in vec2 vTone;
+uniform vec4 _TrackSky;
+uniform vec4 _TrackFog;
+out vec4 result;
+
+// Triangles with a value from -1 to 1 each. After 2000 m of x they come again, as the endless road does.
+float grain(float count) {
+    vec2 q = vec2(mod(vGround.x, 2000.0), vGround.y) * (count / 2000.0);
+    q.x -= 0.5 * q.y;
+    vec2 cell = floor(q), rest = q - cell;
+    uint h = uint(int(mod(cell.x, max(count, 1.0)))) * 0x9E3779B1u ^ uint(int(cell.y)) * 0x85EBCA6Bu;
+    h = (h ^ h >> 15) * (rest.x + rest.y > 1.0 ? 0x2C1B3C6Du : 0x297A2D39u);
+    return float((h ^ h >> 13) & 0xFFFFu) / 32767.5 - 1.0;
+}
+
+void main() {
+    float d = length(vAway);
+    // Slivers may reach a little beyond their face.
+    float facing = clamp(dot(vNormal, vAway) / d, 0.0, 1.0), edge = 1.0 - facing;
+    vec3 lit = vColour.rgb * (vLight.rgb + 0.17 * facing);
+#ifdef SKY
+    result = vec4(mix(vColour.rgb, lit + 0.10 * edge * edge * edge * _TrackSky.rgb, vLight.w), 1.0);
+#else
+    vec2 p = vGround;
+    float patches = sin(0.157080 * p.x + 1.7 * sin(0.11 * p.y)) * sin(0.19 * p.y + 1.3 * sin(0.0942478 * p.x));
+    lit *= vTone.x + vGrain.x * patches + vGrain.y * exp(-vGrain.z * d) * grain(vGrain.w);
+    lit += vTone.y * edge * edge * edge * _TrackSky.rgb;
+    vec3 colour = mix(_TrackFog.rgb, mix(vColour.rgb, lit, vLight.w), exp(-d * _TrackFog.w));
 #ifdef TRANSLUCENT
     result = vec4(colour, vColour.a * smoothstep(2.0, 6.0, d));
 #else
     result = vec4(colour, 1.0);
+#endif
 #endif
 }
 #endif

@@ -104,6 +104,7 @@ void Camera::Buffers::BindScene(const RenderTexture& target, bool hdr, const Pos
         _width = target.Width;
         _height = target.Height;
         _samples = samples;
+        if (HalfFloat != halfFloat) _finalShader.reset();
         HalfFloat = halfFloat;
         _viaTexture = viaTexture;
         if (viaTexture) _scene = MakeLevel(_width, _height);
@@ -164,9 +165,9 @@ void Camera::Buffers::Finish(std::uint32_t targetFramebuffer, const PostEffects&
 
     Graphics& graphics = *Graphics::Current();
     if (!_finalShader) {
-        _finalShader = graphics.LoadShader("final");
+        _finalShader = graphics.LoadShader("final", HalfFloat ? "LINEAR" : "");
         _bloomShader = graphics.LoadShader("bloom");
-        glGenVertexArrays(1, &_emptyArray);
+        if (!_emptyArray) glGenVertexArrays(1, &_emptyArray);
     }
     if (!_finalShader || !_bloomShader) return;
     glBindVertexArray(_emptyArray);
@@ -191,7 +192,7 @@ void Camera::Buffers::Finish(std::uint32_t targetFramebuffer, const PostEffects&
     const glm::vec3 tint = post.BloomTint * (bloom ? post.BloomIntensity : 0.0f);
     glUniform4f(_finalShader->Location("_BloomColour"), tint.x, tint.y, tint.z, post.Vignette);
     glUniform4f(_finalShader->Location("_Options"), 1.0f / static_cast<float>(_width), 1.0f / static_cast<float>(_height),
-                post.SmoothEdges ? 1.0f : 0.0f, HalfFloat ? 1.0f : 0.0f);
+                post.SmoothEdges ? 1.0f : 0.0f, 0);
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 

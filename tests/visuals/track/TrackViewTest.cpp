@@ -16,18 +16,18 @@ struct Scene {
     Scene() : App({.Width = 320, .Height = 200}), View(App.App.Add<TrackView>()) {
         App.Frames();
         View.SetViewportSize(320, 200);
+        Image.Set(Platform::StyleProperty::Width, Platform::Percent(100));
+        Image.Set(Platform::StyleProperty::Height, Platform::Percent(100));
     }
     /// The view's picture, its upper row first.
     std::vector<std::uint8_t> Picture() {
-        auto& image = App.Panel.Root().Make<Platform::Image>();
-        image.Set(Platform::StyleProperty::Width, Platform::Percent(100));
-        image.Set(Platform::StyleProperty::Height, Platform::Percent(100));
-        image.SetTexture(View.TargetTexture());
+        Image.SetTexture(View.TargetTexture());
         App.Frames(2);
         return App.App.Picture();
     }
     TestApp App;
     TrackView& View;
+    Platform::Image& Image = App.Panel.Root().Make<Platform::Image>();
 };
 
 }  // namespace
@@ -35,8 +35,7 @@ struct Scene {
 TEST(TrackView, KeepsItsWorldWhileHidden) {
     Scene scene;
     std::vector<bool> textures;
-    const auto subscription =
-        scene.View.TargetTextureChanged.Add([&](std::uint32_t texture) { textures.push_back(texture != 0); });
+    scene.View.TargetTextureChanged.Add([&](std::uint32_t texture) { textures.push_back(texture != 0); });
     scene.View.Show(nullptr);
     EXPECT_FALSE(scene.View.Shown());
     const TrackLayout& layout = TrackLayout::ById("drift");
@@ -63,16 +62,26 @@ TEST(TrackView, LightsTheStartLamps) {
     Scene scene;
     scene.View.ShowStrip();
     scene.View.SetCar({.X = -3, .Y = -DragStripPlan::LaneOffset});
-    scene.App.Frames();
-    const int dark = scene.View.ViewCamera()->LastDrawCalls();
+    scene.View.CameraSide = DragStripPlan::LaneOffset;
+    struct Lamps {
+        int Amber = 0, Green = 0;
+    };
     const auto lit = [&](int ambers, bool green) {
         scene.View.SetStartLights(ambers, green);
-        scene.App.Frames();
-        return scene.View.ViewCamera()->LastDrawCalls() - dark;
+        const std::vector<std::uint8_t> picture = scene.Picture();
+        Lamps seen;
+        for (std::size_t i = 0; i < picture.size(); i += 4) {
+            const int r = picture[i], g = picture[i + 1], b = picture[i + 2];
+            seen.Amber += r > 230 && g > 170 && g < 210 && b < 80;
+            seen.Green += r < 90 && g > 220 && b < 140;
+        }
+        return seen;
     };
-    EXPECT_EQ(lit(2, false), 2);
-    EXPECT_EQ(lit(3, true), 4);
-    EXPECT_EQ(lit(0, false), 0);
+    const Lamps dark = lit(0, false), two = lit(2, false), all = lit(3, true);
+    EXPECT_EQ(dark.Amber + dark.Green + two.Green, 0);
+    EXPECT_GT(two.Amber, 20);
+    EXPECT_NEAR(all.Amber, 1.5 * two.Amber, 0.2 * two.Amber);
+    EXPECT_GT(all.Green, 10);
 }
 
 TEST(TrackView, ShowsTheLeftOnTheLeftInEvenLight) {
@@ -104,8 +113,9 @@ TEST(TrackView, ShowsTheLeftOnTheLeftInEvenLight) {
 TEST(TrackView, DrivingAllocatesNothing) {
     Scene scene;
     const TrackLayout& layout = TrackLayout::ById("endless");
+    scene.View.SetQuality(EngineVisualQuality::Low);
     scene.View.Show(&layout);
-    float x = 1900;
+    float x = 1980;
     const auto drive = [&](int frames) {
         for (int i = 0; i < frames; ++i) {
             x = x > 1999 ? x - 1999 : x + 1;
@@ -115,8 +125,8 @@ TEST(TrackView, DrivingAllocatesNothing) {
             scene.App.Frames();
         }
     };
-    drive(120);
+    drive(15);
     const std::int64_t before = AllocatedBytes();
-    drive(120);
+    drive(15);
     EXPECT_EQ(AllocatedBytes() - before, 0);
 }

@@ -22,10 +22,11 @@ void ForEachMesh(const TrackWorld& world, const std::function<void(const Platfor
         if (mesh) visit(*mesh);
 }
 
-/// Flat faces at the height of the road, over this point.
+/// Faces of the road itself at this point.
 int SurfacesAt(const TrackWorld::Meshes& meshes, const glm::vec2& p) {
     int count = 0;
     for (const auto& mesh : meshes) {
+        if (mesh->Name.View().find("Road") == std::string_view::npos) continue;
         const Platform::Bounds& bounds = mesh->Bounds;
         if (std::fabs(p.x - bounds.Center.x) > bounds.Extents.x || std::fabs(p.y - bounds.Center.z) > bounds.Extents.z) continue;
         const std::span<const TrackVertex> vertices = std::as_const(*mesh).Vertices<TrackVertex>();
@@ -87,7 +88,8 @@ TEST(TrackWorld, RoadIsOneSurfaceWithoutGapsOrFolds) {
     for (const TrackLayout& layout : TrackLayout::All()) {
         SCOPED_TRACE(layout.Id.Str());
         const auto world = TrackWorldBuilder::Build(layout);
-        for (double s = 0.71; s < layout.LengthM; s += 4.93)
+        // Rows lie at samples.
+        for (double s = 0.37 * layout.StepM; s < layout.LengthM; s += 7 * layout.StepM)
             for (const float offset : {-8.1f, -5.3f, -0.4f, 0.9f, 6.2f, 8.3f}) {
                 const auto [x, y, heading] = layout.At(s);
                 const glm::vec2 p(x - offset * std::sin(heading), y + offset * std::cos(heading));
