@@ -1,0 +1,213 @@
+#include "ui/session/TuneSession.h"
+
+#include <gtest/gtest.h>
+
+#include "physics/values/Js.h"
+#include "physics/values/JsonText.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "ui/session/SessionFixture.h"
+
+using namespace Torvane;
+using namespace Torvane::UI;
+namespace Js = Physics::Js;
+
+namespace {
+
+constexpr char Pending[] = "有未应用的修改 · 当前引擎继续使用原配置";
+
+TEST(TuneSession, WhatFollowsAnEditWaitsForItsTime) {
+    const TempStorage files;
+    SessionFixture f;
+    int voiced = 0;
+    f.Session.SoundChanged.Add([&] { ++voiced; });
+    const int version = f.Session.Version(), tuning = f.Drive.TuningVersion;
+    for (int i = 0; i < 10; ++i) {
+        f.Session.SetExhaust(i % 2 ? "straight" : "stock");
+        f.Run(0.1);
+    }
+    // Refreshed while the edits go on, but not by each.
+    EXPECT_EQ(f.Session.Version(), version + 10);
+    EXPECT_GE(f.Drive.TuningVersion, tuning + 2);
+    EXPECT_LE(f.Drive.TuningVersion, tuning + 4);
+    EXPECT_EQ(voiced, 0);
+    f.Run(0.3);
+    EXPECT_EQ(voiced, 1);
+    EXPECT_FALSE(f.Storage.ReadDraft());
+    f.Run(0.3);
+    EXPECT_TRUE(f.Storage.ReadDraft());
+    EXPECT_EQ(voiced, 1);
+
+    f.Session.SetExhaust("straight");
+    f.Session.Flush();
+    EXPECT_EQ(f.Storage.ReadDraft()["exhaustLayout"], Js::S("straight")["x"]) << f.Storage.ReadDraft()["exhaustLayout"].ToString();
+}
+
+TEST(TuneSession, WithTheEngineOffAnEditHoldsAtOnce) {
+    const TempStorage files;
+    SessionFixture f;
+    const double stroke = f.Stroke();
+    const int tuning = f.Drive.TuningVersion;
+    EXPECT_EQ(f.Session.SetBuildValue("strokeMm", stroke - 2), std::nullopt);
+    EXPECT_EQ(f.Stroke(), stroke - 2);
+    EXPECT_EQ(f.Drive.TuningVersion, tuning + 1);
+    EXPECT_TRUE(f.Session.BuildDirty());
+    EXPECT_FALSE(f.Session.HasDraft());
+
+    const int version = f.Session.Version();
+    EXPECT_EQ(f.Session.SetBuildValue("cylinders", 0), Text("缸数必须是正整数"));
+    EXPECT_EQ(f.Session.Version(), version + 1);
+    EXPECT_EQ(f.Drive.TuningVersion, tuning + 1);
+
+    f.Session.RestoreFactory();
+    EXPECT_EQ(f.Stroke(), stroke);
+    EXPECT_FALSE(f.Session.BuildDirty());
+}
+
+TEST(TuneSession, WhileTheEngineRunsItsStructureWaitsInADraft) {
+    const TempStorage files;
+    SessionFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    const double stroke = f.Stroke();
+    const std::string before = f.Tune();
+    const int tuning = f.Drive.TuningVersion;
+    EXPECT_EQ(f.Session.SetBuildValue("name", "mine"), std::nullopt);
+    EXPECT_FALSE(f.Session.BuildDirty());
+    EXPECT_EQ(f.LastSaid(), Pending);
+    EXPECT_EQ(f.Session.SetBuildValue("cylinders", 0), Text("缸数必须是正整数"));
+    EXPECT_EQ(f.Session.SetBuildValue("strokeMm", stroke - 2), std::nullopt);
+    f.Session.SetMaterial("piston", "forged");
+    f.Session.SetInduction("nonsense");
+    EXPECT_TRUE(f.Session.BuildDirty());
+    EXPECT_EQ(f.Session.Build().StrokeMm, stroke - 2);
+    EXPECT_EQ(f.Tune(), before);
+    EXPECT_EQ(f.Drive.TuningVersion, tuning);
+
+    // A reload that another one keeps from starting leaves the draft.
+    const auto other = f.Bridge.ReloadRuntimeTune(f.Model.CaptureTune(""), true);
+    f.Session.Apply();
+    EXPECT_EQ(f.Session.SetBuildValue("strokeMm", stroke), Text("正在载入，请稍候"));
+    f.Session.Discard();
+    f.Session.Tick(0);
+    EXPECT_EQ(f.LastSaid(), "未完成载入：正在载入，请稍候");
+    ASSERT_TRUE(f.Session.HasDraft());
+    ASSERT_TRUE(f.RunUntil(30, [&] { return other->IsDone; }));
+
+    f.Session.Apply();
+    ASSERT_TRUE(f.FinishReload());
+    EXPECT_EQ(f.LastSaid(), "配置已应用，引擎已重新启动。");
+    EXPECT_TRUE(f.Drive.IsOn());
+    EXPECT_FALSE(f.Session.HasDraft());
+    EXPECT_EQ(f.Stroke(), stroke - 2);
+    EXPECT_EQ(f.Session.Material("piston"), "forged");
+    const JsonValue saved = f.Storage.ReadDraft();
+    EXPECT_EQ(Js::Num(saved["engineBuildByEngine"]["v8"], "strokeMm"), stroke - 2);
+    EXPECT_EQ(Js::Num(saved["engineGeometry"]["v8"], "stroke"), stroke - 2);
+
+    f.Session.SetInvincible(true);
+    f.Session.Discard();
+    EXPECT_EQ(f.LastSaid(), "已撤销未应用的修改。");
+    EXPECT_FALSE(f.Session.Invincible());
+}
+
+TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
+    const TempStorage files;
+    SessionFixture f;
+    EXPECT_EQ(f.Session.SelectEngine("nope"), std::nullopt);
+    EXPECT_EQ(f.Session.SelectEngine("i6"), true);
+    EXPECT_EQ(f.Model.State.EngineType, "i6");
+    ASSERT_TRUE(f.StartEngine());
+    EXPECT_EQ(f.Session.SelectEngine("gtr"), false);
+    EXPECT_EQ(f.Session.SelectEngine("rotary"), false);
+    EXPECT_TRUE(f.Session.IsRotary());
+    EXPECT_EQ(f.Model.State.EngineType, "i6");
+    f.Session.SetDurability("nonsense");
+    EXPECT_EQ(f.Session.SelectEngine("v10"), false);
+
+    const Tuning::EngineBuild factory = f.Session.Build();
+    EXPECT_EQ(f.Session.SetBuildValue("boreMm", factory.BoreMm - 1), std::nullopt);
+    EXPECT_EQ(f.Session.SelectEngine("v12"), std::nullopt);
+    EXPECT_EQ(f.LastSaid(), "请先应用或撤销已有修改，再选择另一台发动机。");
+
+    // The factory's build comes back; what isn't part of it stays in the draft.
+    f.Session.SetMaterial("seal", "racing");
+    const Text seal = f.Session.Material("seal");
+    EXPECT_EQ(f.Session.CommitReinforcement("block", "2"), std::nullopt);
+    EXPECT_EQ(f.Session.CommitReinforcement("block", "-1"), Text("强化倍率必须是有限正数"));
+    EXPECT_EQ(f.Session.Reinforcement().Block, 2);
+    f.Session.SetInvincible(true);
+    f.Session.RestoreFactory();
+    EXPECT_EQ(f.Session.Build().BoreMm, factory.BoreMm);
+    EXPECT_FALSE(f.Session.BuildDirty() || f.Session.Invincible());
+    EXPECT_EQ(f.Session.Reinforcement().Block, 1);
+    EXPECT_EQ(f.Session.Material("seal"), seal);
+}
+
+TEST(TuneSession, ADieselTakesTheSameBuildRunningOrOff) {
+    const TempStorage files;
+    SessionFixture f;
+    f.Session.SelectEngine("cummins67");
+    f.Session.SetBuildValue("compressionRatio", 9);
+    const double off = f.Session.Build().CompressionRatio;
+    f.Session.RestoreFactory();
+    ASSERT_TRUE(f.StartEngine());
+    f.Session.SetBuildValue("compressionRatio", 9);
+    EXPECT_EQ(f.Session.Build().CompressionRatio, off);
+}
+
+TEST(TuneSession, NeverLeavesTheCarInAGearThatIsGone) {
+    const TempStorage files;
+    SessionFixture f;
+    const auto gears = [&] { return f.Model.CurrentTransmission().Ratios().Count() - 1; };
+    const std::size_t factory = gears();
+    ASSERT_TRUE(f.StartEngine());
+    f.Session.SetTransmissionMode(false);
+    f.Drive.SelectGear(5);
+    f.Run(0.5);
+    ASSERT_EQ(f.Drive.Gear(), 5);
+    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "4"),
+              Text("当前在 5 挡：请先降到 4 挡或以下，再减少前进挡数"));
+    EXPECT_EQ(gears(), factory);
+    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "x"), Text("挡数必须是正整数"));
+    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "5"), std::nullopt);
+    EXPECT_EQ(gears(), 5u);
+
+    const int tuning = f.Drive.TuningVersion;
+    EXPECT_TRUE(f.Session.SetGearRatio(0, "-1"));
+    EXPECT_EQ(f.Drive.TuningVersion, tuning);
+    EXPECT_EQ(f.Session.SetGearRatio(0, "4.5"), std::nullopt);
+    EXPECT_EQ(f.Drive.TuningVersion, tuning + 1);
+
+    f.Drive.Stop();
+    ASSERT_TRUE(f.RunUntil(20, [&] { return f.Drive.IsOff(); }));
+    f.Drive.SelectGear(5);
+    f.Run(0.5);
+    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "3"), std::nullopt);
+    f.Run(0.5);
+    EXPECT_EQ(f.Drive.Gear(), 0);
+    EXPECT_EQ(f.Session.RestoreVehicleFactory(true), std::nullopt);
+    EXPECT_EQ(f.LastSaid(), "逐挡齿比已恢复原厂（" + std::to_string(factory) + " 个前进挡）；终传比和其他车辆参数未改变");
+    EXPECT_EQ(gears(), factory);
+}
+
+TEST(TuneSession, FuelSettingsBelongToTheDevice) {
+    const TempStorage files;
+    {
+        SessionFixture f;
+        EXPECT_EQ(f.Session.FuelCapacityLiters(), 60);
+        for (const char* wrong : {"0", "2000.1", "abc", ""})
+            EXPECT_EQ(f.Session.SetFuelCapacity(wrong), Text("油箱容量请填 1–2000 升之间的数字")) << wrong;
+        EXPECT_EQ(f.Session.SetFuelCapacity("2000"), std::nullopt);
+        ASSERT_TRUE(f.StartEngine());
+        EXPECT_EQ(f.Session.SetFuelCapacity("45.27"), std::nullopt);
+        EXPECT_EQ(f.LastSaid(), "油箱容量已改为 45.3 升；当前油量不变，完全熄火后点“补满燃油”可加满");
+        f.Session.SetInfiniteFuel(true);
+        f.Session.SetLifetime(true);
+        f.Session.Flush();
+    }
+    SessionFixture next;
+    EXPECT_EQ(next.Bridge.FuelCapacityLiters(), 45.27);
+    EXPECT_TRUE(next.Bridge.InfiniteFuel());
+    EXPECT_TRUE(next.Model.State.LifetimeSimulationEnabled);
+}
+
+}  // namespace
