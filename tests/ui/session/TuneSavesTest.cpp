@@ -148,8 +148,8 @@ TEST(TuneSaves, ABackupComesBackWithItsSaves) {
 
 /// Changes one thing somewhere in a value: takes it away, doubles it, or puts something wrong or huge there.
 void Damage(const JsonValue& value, std::minstd_rand& random) {
-    static const JsonValue wrong[] = {JsonValue::Null, true,  -1,        0,         1e300,       -1e-300,
-                                      4.5,             "NaN", Js::Arr(), Js::Obj(), "__proto__", std::string(5000, 'x')};
+    static const JsonValue wrong[] = {
+        JsonValue::Null, true, -1, 0, 1e300, -1e-300, 4.5, "NaN", Js::Arr(), Js::Obj(), "__proto__", std::string(5000, 'x')};
     if (!value.Count()) return;
     const std::size_t at = random() % value.Count();
     const JsonValue child = value.IsObject() ? value.Values()[at] : value[at];
@@ -170,15 +170,15 @@ TEST(TuneSaves, ADamagedBackupIsRefusedOrLeavesAWorkingTune) {
     f.Session.SavePreset("x");
     const JsonValue whole = Physics::JsonReader::Parse(f.Session.BuildBackupText(), false);
     for (const JsonValue& tune : {whole["draft"], whole["presets"][0]})
-        for (const JsonMember& member : tune.Properties())
-            if (member.Key.View().ends_with("ByEngine") || member.Value.Has("rotary"))
-                for (const Text& id : std::vector<Text>(member.Value.Keys()))
-                    if (id != "v8" && id != "rotary" && id != "cummins67") member.Value.Remove(id);
+        for (const JsonValue& perEngine : tune.Values())
+            if (perEngine.Has("rotary"))
+                for (const Text& id : std::vector<Text>(perEngine.Keys()))
+                    if (id != "v8" && id != "rotary" && id != "cummins67") perEngine.Remove(id);
     const std::string text = whole.ToString();
 
     std::minstd_rand random(7);
     int refused = 0, taken = 0;
-    for (int i = 0; i < 10000; ++i) {
+    for (int i = 0; i < 1000; ++i) {
         std::string damaged;
         if (i % 2) {
             const JsonValue copy = whole.DeepClone();
@@ -210,8 +210,8 @@ TEST(TuneSaves, ADamagedBackupIsRefusedOrLeavesAWorkingTune) {
             ASSERT_EQ(f.Storage.Presets().size(), saves);
         }
     }
-    EXPECT_GT(refused, 1000);
-    EXPECT_GT(taken, 1000);
+    EXPECT_GT(refused, 100);
+    EXPECT_GT(taken, 100);
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ TEST(TuneSession, WhatFollowsAnEditWaitsForItsTime) {
     f.Session.SoundChanged.Add([&] { ++voiced; });
     const int version = f.Session.Version(), tuning = f.Drive.TuningVersion;
     for (int i = 0; i < 10; ++i) {
-        f.Session.SetExhaust(i % 2 ? "straight" : "stock");
+        f.Session.SetExhaust(i % 2 ? "race" : "stock");
         f.Run(0.1);
     }
     // Refreshed while the edits go on, but not by each.
@@ -37,9 +37,9 @@ TEST(TuneSession, WhatFollowsAnEditWaitsForItsTime) {
     EXPECT_TRUE(f.Storage.ReadDraft());
     EXPECT_EQ(voiced, 1);
 
-    f.Session.SetExhaust("straight");
+    f.Session.SetExhaust("race");
     f.Session.Flush();
-    EXPECT_EQ(f.Storage.ReadDraft()["exhaustLayout"], Js::S("straight")["x"]) << f.Storage.ReadDraft()["exhaustLayout"].ToString();
+    EXPECT_TRUE(Js::Is(f.Storage.ReadDraft(), "exhaustLayout", "race"));
 }
 
 TEST(TuneSession, WithTheEngineOffAnEditHoldsAtOnce) {
@@ -129,8 +129,8 @@ TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
     EXPECT_EQ(f.LastSaid(), "请先应用或撤销已有修改，再选择另一台发动机。");
 
     // The factory's build comes back; what isn't part of it stays in the draft.
-    f.Session.SetMaterial("seal", "racing");
-    const Text seal = f.Session.Material("seal");
+    f.Session.SetMaterial("seal", "dlc");
+
     EXPECT_EQ(f.Session.CommitReinforcement("block", "2"), std::nullopt);
     EXPECT_EQ(f.Session.CommitReinforcement("block", "-1"), Text("强化倍率必须是有限正数"));
     EXPECT_EQ(f.Session.Reinforcement().Block, 2);
@@ -139,7 +139,7 @@ TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
     EXPECT_EQ(f.Session.Build().BoreMm, factory.BoreMm);
     EXPECT_FALSE(f.Session.BuildDirty() || f.Session.Invincible());
     EXPECT_EQ(f.Session.Reinforcement().Block, 1);
-    EXPECT_EQ(f.Session.Material("seal"), seal);
+    EXPECT_EQ(f.Session.Material("seal"), "dlc");
 }
 
 TEST(TuneSession, ADieselTakesTheSameBuildRunningOrOff) {
@@ -164,8 +164,7 @@ TEST(TuneSession, NeverLeavesTheCarInAGearThatIsGone) {
     f.Drive.SelectGear(5);
     f.Run(0.5);
     ASSERT_EQ(f.Drive.Gear(), 5);
-    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "4"),
-              Text("当前在 5 挡：请先降到 4 挡或以下，再减少前进挡数"));
+    EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "4"), Text("当前在 5 挡：请先降到 4 挡或以下，再减少前进挡数"));
     EXPECT_EQ(gears(), factory);
     EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "x"), Text("挡数必须是正整数"));
     EXPECT_EQ(f.Session.CommitVehicle("forwardGears", "5"), std::nullopt);

@@ -85,8 +85,8 @@ TEST(TuneStorage, AFailedWriteIsToldAndChangesTheRunningAppAlone) {
 
 TEST(TuneStorage, KeepsPreferencesAndWhatItDoesNotKnow) {
     const TempStorage files;
-    const std::pair<const char*, std::optional<double>> cases[] = {
-        {"0.5", {}}, {"2500", {}}, {"\"60\"", {}}, {"null", {}}, {"1", 1}, {"2000", 2000}};
+    const std::pair<const char*, std::optional<double>> cases[] = {{"0.5", {}},  {"2500", {}}, {"\"60\"", {}},
+                                                                   {"null", {}}, {"1", 1},     {"2000", 2000}};
     for (const auto& [stored, expected] : cases) {
         files.Write("device.json", std::string(R"({"later":[1],"fuelCapacityLiters":)") + stored + "}");
         EXPECT_EQ(TuneStorage().FuelCapacityLiters(), expected) << stored;
@@ -206,6 +206,5 @@ TEST(TuneStorage, GivesImportedSavesNamesOfTheirOwn) {
     storage.UpsertPreset(Tune(longest.c_str()), updated);
     storage.UpsertPreset(Tune("A"), updated);
     EXPECT_EQ(storage.MergeImported({Tune("A"), Tune(" A "), Tune(longest.c_str()), Tune("  "), Tune("b")}), 5);
-    EXPECT_EQ(Names(storage),
-              "A|" + longest + "|A（导入1）|A（导入2）|" + std::string(22, 'n') + "（导入1）|导入调校|b|");
+    EXPECT_EQ(Names(storage), "A|" + longest + "|A（导入1）|A（导入2）|" + std::string(22, 'n') + "（导入1）|导入调校|b|");
 }
