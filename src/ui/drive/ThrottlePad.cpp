@@ -75,7 +75,7 @@ void ThrottlePad::Tick() {
     const float fill = static_cast<float>(_controller.Throttle() / 100);
     if (std::fabs(fill - _shownFill) <= Visible) return;
     _shownFill = fill;
-    _fill->SetScale(1, fill);
+    _fill->SetTranslate(0, Percent(100 - 100 * fill));
 }
 
 void ThrottlePad::Refresh() {
