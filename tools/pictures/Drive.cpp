@@ -1,56 +1,56 @@
-#include <chrono>
-#include <thread>
-
 #include "Page.h"
-#include "ui/drive/DriveStand.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "ui/drive/DrivePage.h"
+#include "ui/drive/MobileConsole.h"
+#include "ui/shell/AppShell.h"
+#include "visuals/engine/EngineView.h"
 
 namespace Torvane {
 
 namespace {
 
+/// Holds the start button, then drives off in a gear until the engine turns fast enough.
+void Drive(TestApp& app, const PageSwitches& switches, UI::DriveController& controller) {
+    const double rpm = switches.Number("rpm", 4200);
+    if (rpm <= 0) return;
+    app.WaitFor([&] { return controller.BeginStart() == Runtime::StartRequestResult::Started; });
+    app.WaitFor([&] { return controller.IsOn(); });
+    controller.ReleaseStart();
+    const int gear = static_cast<int>(switches.Number("gear", 3));
+    controller.SetAutomatic(false);
+    controller.SelectGear(gear);
+    app.WaitFor([&] { return controller.Gear() == gear; });
+    controller.PointerThrottle(true);
+    controller.SetThrottleFromPointer(switches.Number("throttle", 62));
+    app.WaitFor([&] { return controller.Frame()->Rpm >= rpm; }, 60);
+}
+
 const Page drive(
     "drive",
-    "The drive page: --engine ID, --rpm N (0 leaves the engine off), --throttle PERCENT, --gear N, --scroll POINTS, --scenes, "
-    "--folded",
+    "The drive page: --engine ID, --rpm N (0 leaves the engine off), --throttle PERCENT, --gear N, --alert TEXT, --scroll "
+    "POINTS, --folded",
     [](TestApp& app, const PageSwitches& switches) {
         auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
+        auto& shell = app.App.Add<UI::AppShell>();
         auto& view = app.App.Add<Visuals::EngineView>(&runner);
-        auto& stand = app.App.Add<UI::DriveStand>(runner, &view);
         app.Frames(2);
-        if (switches.Has("scenes")) stand.Page->OfferScenes({});
-        if (switches.Has("folded") && stand.Console) stand.Console->SetCollapsed(true);
-
-        // The engine runs in real time: nothing is drawn until it has come to the speed in question, and then it stands still.
-        UI::DriveController& controller = *stand.Controller;
-        UI::Ui::Show(*stand.Scroll, false);
-        const auto wait = [&](const auto& condition) {
-            while (!condition()) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(4));
-                app.Frames();
-            }
-        };
-        const Text notice = static_cast<const Platform::Label*>(stand.Page->Find("notice__text"))->GetText();
-        const double rpm = switches.Number("rpm", 4200);
-        if (rpm > 0) {
-            wait([&] { return controller.BeginStart() == Runtime::StartRequestResult::Started; });
-            wait([&] { return controller.IsOn(); });
-            controller.ReleaseStart();
-            const int gear = static_cast<int>(switches.Number("gear", 3));
-            controller.SetAutomatic(false);
-            controller.SelectGear(gear);
-            controller.SetThrottleHold(true);
-            controller.SetThrottleFromPointer(switches.Number("throttle", 62));
-            wait([&] { return stand.Frame().Rpm >= rpm && controller.Gear() == gear; });
-            stand.Page->SetNotice(notice);
-        }
+        // On the way there nothing has to be drawn.
+        Platform::Element& frame = *app.Find(".app");
+        UI::Ui::Show(frame, false);
+        Drive(app, switches, *shell.Controller());
         runner.Bridge()->Pause();
-        UI::Ui::Show(*stand.Scroll, true);
+        UI::Ui::Show(frame, true);
+        if (switches.Has("folded")) static_cast<UI::MobileConsole*>(app.Find(".console"))->SetCollapsed(true);
         app.Frames();
-        stand.Scroll->SetOffset(static_cast<float>(switches.Number("scroll", 0)));
-        // Needles and texts follow; meanwhile there is no need for the engine.
-        UI::Ui::Show(stand.Page->Viewport(), false);
+        static_cast<Platform::ScrollView*>(app.Find(".app__scroll"))->SetOffset(static_cast<float>(switches.Number("scroll", 0)));
+        // No other frame comes any more.
+        if (switches.Has("alert"))
+            const_cast<Runtime::SimFrame*>(runner.Frame())->Systems.Alerts = {{"", switches.Value("alert", ""), "warning"},
+                                                                              {"", "机油过热", "critical"}};
+        // The needles and texts follow, without the engine, which takes the most time.
+        UI::Ui::Show(shell.Drive()->Viewport(), false);
         app.Frames(60);
-        UI::Ui::Show(stand.Page->Viewport(), true);
+        UI::Ui::Show(shell.Drive()->Viewport(), true);
         app.Frames();
         view.SettleTransitions();
     });

@@ -90,6 +90,8 @@ void DrivePage::BuildCoreCard() {
 void DrivePage::BuildStatusStrip() {
     Element& strip = Ui::Box("status-strip", *this);
     _alertRow = &Ui::Box("alert-row is-empty", strip);
+    // On a phone they lie on the engine, which takes the finger.
+    strip.Pickable = _alertRow->Pickable = false;
     for (Label*& chip : _alertChips) {
         chip = &Ui::Text({}, "alert-chip", *_alertRow);
         Ui::Show(*chip, false);
