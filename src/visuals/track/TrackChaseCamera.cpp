@@ -25,8 +25,8 @@ glm::vec3 Along(float heading) { return {std::cos(heading), 0, std::sin(heading)
 
 }  // namespace
 
-void TrackChaseCamera::Follow(Platform::Camera& camera, const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes,
-                              float seconds, bool snap) {
+TrackChaseCamera::View TrackChaseCamera::Follow(const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes,
+                                                float seconds, bool snap) {
     // Between where the nose points and where the vehicle goes.
     const float aim = pose.Heading - 0.7f * pose.Slip;
     if (snap)
@@ -51,10 +51,7 @@ void TrackChaseCamera::Follow(Platform::Camera& camera, const TrackCarPose& pose
         eye = pivot + distance * (glm::vec3(0, std::sin(pitch), 0) - Along(_heading + wishes.LookYaw) * std::cos(pitch));
         target += (pivot - target) * look;
     }
-    camera.Position = eye;
-    camera.Forward = glm::normalize(target - eye);
-    camera.Up = {0, 1, 0};
-    camera.FieldOfView = 56 + 15 * speed;
+    return {eye, target, 56 + 15 * speed};
 }
 
 }  // namespace Torvane::Visuals

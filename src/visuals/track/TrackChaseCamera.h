@@ -1,6 +1,7 @@
 #pragma once
 
-#include "platform/render/Camera.h"
+#include <glm/vec3.hpp>
+
 #include "visuals/track/TrackCar.h"
 #include "visuals/track/TrackCarPose.h"
 
@@ -16,9 +17,13 @@ public:
         float LookYaw = 0, LookPitch = 0;
     };
 
+    struct View {
+        glm::vec3 Eye, Target;
+        /// In degrees, vertical.
+        float FieldOfView;
+    };
     /// Snapping takes it there at once.
-    void Follow(Platform::Camera& camera, const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes, float seconds,
-                bool snap);
+    View Follow(const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes, float seconds, bool snap);
 
 private:
     float _heading = 0;

@@ -73,11 +73,15 @@ void TrackView::Advance(float seconds) {
     if (_ghostShown) _ghost->Place(seconds, ease);
 
     if (CameraMode != _lightingMode) ApplyLighting();
-    if (CameraMode == TrackCameraMode::Overview)
+    if (CameraMode == TrackCameraMode::Overview) {
         PlaceOverview();
-    else
-        _chase.Follow(*_camera, _player->Pose, _player->Car, {CameraSide, CameraBack, CameraLift, LookYaw, LookPitch}, seconds,
-                      _snap);
+    } else {
+        const TrackChaseCamera::Wishes wishes{CameraSide, CameraBack, CameraLift, LookYaw, LookPitch};
+        const auto view = _chase.Follow(_player->Pose, _player->Car, wishes, seconds, _snap);
+        _camera->Position = view.Eye;
+        _camera->Forward = view.Target - view.Eye;
+        _camera->FieldOfView = view.FieldOfView;
+    }
     FeedSlideEffects(seconds);
     _lastCarX = _player->Pose.X;
     _snap = false;
@@ -86,8 +90,7 @@ void TrackView::Advance(float seconds) {
 void TrackView::PlaceOverview() {
     const float distance = 1.32f * _world->Radius;
     _camera->Position = _world->Center + glm::vec3(-0.06f, 0.6f, -0.8f) * distance;
-    _camera->Forward = glm::normalize(_world->Center + glm::vec3(0, 0, -0.1f) * distance - _camera->Position);
-    _camera->Up = {0, 1, 0};
+    _camera->Forward = _world->Center + glm::vec3(0, 0, -0.1f) * distance - _camera->Position;
     _camera->FieldOfView = 46;
 }
 
@@ -108,8 +111,8 @@ void TrackView::FeedSlideEffects(float seconds) {
     }
     const float course = pose.Heading - pose.Slip;
     const glm::vec3 velocity = glm::vec3(std::cos(course), 0, std::sin(course)) * pose.SpeedMs;
-    const glm::vec3 eyeRight = glm::normalize(glm::cross(_camera->Up, _camera->Forward));
-    _slide->Advance(seconds, _snap ? 0 : pose.Slide, left, right, velocity, eyeRight, glm::cross(_camera->Forward, eyeRight));
+    const glm::vec3 ahead = glm::normalize(_camera->Forward), aside = glm::normalize(glm::cross(_camera->Up, ahead));
+    _slide->Advance(seconds, _snap ? 0 : pose.Slide, left, right, velocity, aside, glm::cross(ahead, aside));
 }
 
 void TrackView::SubmitVehicles(Platform::Camera& camera) {
