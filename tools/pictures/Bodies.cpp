@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/trigonometric.hpp>
-#include <limits>
 
 #include "Page.h"
 #include "runtime/TrackLayout.h"
@@ -24,25 +23,28 @@ public:
 
     float Glow = 0, LeanDegrees = 0, SteerDegrees = 0;
 
-    /// Draws them with their noses turned this far from the right edge of the picture.
+    /// Draws them with their noses to the left, turned this far towards whoever looks.
     std::uint32_t Draw(float turnDegrees, int width, int height) {
-        // So that the truck leaves some air above it.
-        const float metresHigh = _kinds.size() > 1 ? 6.2f : 1.45f * Height(*_rigs[0]);
-        const float metresWide = metresHigh * static_cast<float>(width) / static_cast<float>(height);
+        const float aspect = static_cast<float>(width) / static_cast<float>(height);
+        const glm::vec3 half = _rigs[0]->Car.Body->Bounds.Extents;
+        const float metresHigh = _rigs.size() > 1 ? 6.6f : std::max(3.2f * half.y, 2.6f * half.z / aspect);
         Platform::RenderTexture& target =
             *_targets.emplace_back(std::make_unique<Platform::RenderTexture>("Bodies", width, height, 4, Platform::Color{}));
         _camera->Target = &target;
         _camera->FieldOfView = glm::degrees(2 * std::atan(metresHigh / 2 / DistanceM));
-        _camera->Position = {MiddleX, 2.8f, RowZ - DistanceM};
+        // With the sun behind it
+        _camera->Position = {MiddleX, 2.8f, RowZ + DistanceM};
         _camera->Forward = glm::vec3(MiddleX, metresHigh * 0.36f, RowZ) - _camera->Position;
 
         // Shares of the width that suit their lengths
-        static constexpr float places[] = {-0.4f, -0.235f, -0.075f, 0.165f, 0.42f};
+        static constexpr float places[] = {-0.395f, -0.235f, -0.075f, 0.165f, 0.4f};
         for (std::size_t i = 0; i < _rigs.size(); ++i) {
             TrackRig& rig = *_rigs[i];
-            rig.Pose = {.X = MiddleX + (_rigs.size() > 1 ? places[i] * metresWide : 0),
+            const float aside = _rigs.size() > 1 ? places[i] * metresHigh * aspect : 0;
+            // All show the same side, wherever they stand in the picture.
+            rig.Pose = {.X = MiddleX - aside,
                         .Y = RowZ,
-                        .Heading = glm::radians(turnDegrees),
+                        .Heading = glm::radians(turnDegrees) - std::atan(aside / DistanceM),
                         .Steer = glm::radians(SteerDegrees),
                         .LatAccel = rig.Car.Kind == TrackVehicleKind::Bike ? 9.81f * std::tan(glm::radians(LeanDegrees)) : 0,
                         .Braking = Glow > 0};
@@ -85,9 +87,7 @@ protected:
     }
 
 private:
-    static constexpr float MiddleX = 60, RowZ = -1.5f, DistanceM = 21;
-
-    static float Height(const TrackRig& rig) { return rig.Car.Body->Bounds.Center.y + rig.Car.Body->Bounds.Extents.y; }
+    static constexpr float MiddleX = 145, RowZ = 1.5f, DistanceM = 21;
 
     const std::vector<TrackVehicleKind> _kinds;
     TrackVisualAssets _assets;
@@ -119,10 +119,10 @@ const Page bodies(
             std::string Name;
             float TurnDegrees;
         };
-        std::vector<View> views{{"front", 214}, {"rear", 146}};
+        std::vector<View> views{{"front", 42}, {"rear", -42}};
         const std::string chosen = switches.Value("view", "");
         if (chosen == "side")
-            views = {{chosen, 180}};
+            views = {{chosen, 0}};
         else if (!chosen.empty())
             std::erase_if(views, [&](const View& view) { return view.Name != chosen; });
         for (const View& view : views) {

@@ -27,6 +27,8 @@ constexpr float DragSeconds = 0.6f;
 constexpr float PuffThick = 200;
 constexpr int PuffRim = 10, PuffVertices = PuffRim + 1;
 
+constexpr float AboveRoadM = 0.03f;
+
 constexpr float MarkWidthM = 0.24f, MarkStepM = 0.3f;
 
 Color32 Smoky(float alpha) { return {226, 229, 233, static_cast<std::uint8_t>(alpha)}; }
@@ -150,6 +152,8 @@ void TrackSlideEffects::MoveSmoke(float seconds, const glm::vec3& eyeRight, cons
         fan[0].Colour = Smoky(std::min(40 * t, 1.0f) * (1 - t) * PuffThick * puff.Strength);
         for (std::size_t j = 0; j < rim.size(); ++j) {
             fan[j + 1].Position = puff.At + rim[j] * radius;
+            // The road would cut it off with a hard edge.
+            fan[j + 1].Position.y = std::max(fan[j + 1].Position.y, AboveRoadM);
             fan[j + 1].Colour = Smoky(0);
         }
     }
