@@ -65,6 +65,7 @@ protected:
             _rigs.push_back(std::make_unique<TrackRig>(TrackVehicleBuilder::Build(kind, {255, 138, 31, 255}, false)));
         _camera = std::make_unique<Platform::Camera>("Bodies");
         _camera->Enabled = false;
+        _camera->Near = 1;
         _camera->Far = 9000;
         _camera->BeginRendering.Add([this](Platform::Camera& camera) {
             TrackLighting::Apply(1);

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <glm/common.hpp>
+
 #include "visuals/track/TrackVehicleBuilder.h"
 #include "visuals/track/VehicleParts.h"
 
@@ -18,6 +21,38 @@ constexpr Section PickupBody[] = {
 };
 // The tractor's, from the driver to the front
 constexpr Section Hood[] = {{0.05f, 1, 1.58f, 0.36f, 0.33f}, {1.3f, 1, 1.52f, 0.35f, 0.31f}, {1.78f, 1.02f, 1.42f, 0.3f, 0.26f}};
+
+/// The pickup's body between its sections.
+Section PickupAt(float z) {
+    std::size_t i = 0;
+    while (i + 2 < std::size(PickupBody) && PickupBody[i + 1].Z < z) ++i;
+    const Section &a = PickupBody[i], &b = PickupBody[i + 1];
+    const float t = (z - a.Z) / (b.Z - a.Z);
+    const glm::vec3 low = glm::mix(a.Low(), b.Low(), t), high = glm::mix(a.High(), b.High(), t);
+    return {z, low.y, high.y, low.x, high.x};
+}
+
+/// With openings along the arches, so that the brakes show behind the wheels.
+std::vector<Section> PickupWithArches(const Arch& front, const Arch& rear) {
+    std::vector<Section> body(std::begin(PickupBody), std::end(PickupBody));
+    for (const Arch& arch : {rear, front}) {
+        std::vector<Section> opening;
+        for (int k = arch.Steps; k >= 0; --k) {
+            const glm::vec2 edge = arch.At(k);
+            Section section = PickupAt(edge.x);
+            if (k == arch.Steps) opening.push_back(section);
+            const glm::vec3 raised =
+                glm::mix(section.Low(), section.High(), (edge.y - section.Bottom) / (section.Top - section.Bottom));
+            section.Bottom = raised.y;
+            section.BottomHalf = raised.x;
+            opening.push_back(section);
+        }
+        opening.push_back(PickupAt(opening.back().Z));
+        const auto place = std::find_if(body.begin(), body.end(), [&](const Section& s) { return s.Z > arch.Z; });
+        body.insert(place, opening.begin(), opening.end());
+    }
+    return body;
+}
 
 void AddPickupCab(TrackMesh& m, Color32 paint, Color32 shade) {
     const glm::vec3 screenLow(0.87f, 1.1f, 1.15f), roofFront(0.74f, 1.8f, 0.5f), roofRear(0.74f, 1.82f, -0.62f),
@@ -135,8 +170,21 @@ TrackCar BuildPickup(Color32 paint, bool ghost) {
     m.Ghost = ghost;
     const Color32 shade = Scale(paint, 0.8f);
 
-    LoftSides(m, PickupBody, paint);
-    LoftUnder(m, PickupBody, Under);
+    const auto arch = [&](float axle) {
+        return Arch{.Z = axle,
+                    .AxleY = pickup.WheelR,
+                    .Radius = pickup.WheelR + 0.085f,
+                    .Inner = 0.86f,
+                    .Outer = 0.97f,
+                    .Top = shade,
+                    .Lip = paint};
+    };
+    const Arch front = arch(pickup.HalfBase), rear = arch(-pickup.HalfBase);
+    const std::vector<Section> body = PickupWithArches(front, rear);
+    LoftSides(m, body, paint);
+    LoftUnder(m, body, Under);
+    AddArches(m, front);
+    AddArches(m, rear);
     // Only the bonnet is closed above.
     LoftTop(m, std::span(PickupBody).subspan(3), paint);
     const Section &tail = PickupBody[0], &nose = PickupBody[5];
@@ -152,14 +200,6 @@ TrackCar BuildPickup(Color32 paint, bool ghost) {
     // Handle of the tailgate, exhaust
     Box(m, {0, 1, -2.705f}, {0.12f, 0.025f, 0.01f}, Carbon);
     m.Cylinder({0.56f, 0.33f, -2.58f}, {0.56f, 0.33f, -2.8f}, 0.045f, 8, Pipe, Under, Under, true);
-    for (const float axle : {pickup.HalfBase, -pickup.HalfBase})
-        AddArches(m, {.Z = axle,
-                      .AxleY = pickup.WheelR,
-                      .Radius = pickup.WheelR + 0.085f,
-                      .Inner = 0.86f,
-                      .Outer = 0.97f,
-                      .Top = shade,
-                      .Lip = paint});
 
     pickup.Body = m.ToMesh("TrackPickupBody");
     pickup.Wheel = WheelMesh(m, pickup.WheelR, 0.14f, "TrackPickupWheel", pickup.RimShare);

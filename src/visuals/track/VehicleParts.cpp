@@ -57,12 +57,13 @@ void LoftUnder(TrackMesh& m, std::span<const Section> body, Color32 colour) {
     for (std::size_t i = 1; i < body.size(); ++i) Across(m, body[i - 1].Low(), body[i].Low(), colour);
 }
 
+glm::vec2 Arch::At(int step) const {
+    const float angle = ((To - From) * static_cast<float>(step) / static_cast<float>(Steps) + From) * Pi;
+    return {Z + Radius * std::cos(angle), AxleY + Radius * std::sin(angle)};
+}
+
 void AddArches(TrackMesh& m, const Arch& arch) {
-    const auto at = [&](float x, int step) {
-        const float share = static_cast<float>(step) / static_cast<float>(arch.Steps);
-        const float angle = ((arch.To - arch.From) * share + arch.From) * Pi;
-        return glm::vec3(x, arch.AxleY + arch.Radius * std::sin(angle), arch.Z + arch.Radius * std::cos(angle));
-    };
+    const auto at = [&](float x, int step) { return glm::vec3(x, arch.At(step).y, arch.At(step).x); };
     const glm::vec3 drop(0, arch.LipDrop, 0);
     for (const float s : Sides)
         for (int k = 0; k < arch.Steps; ++k) {

@@ -52,6 +52,9 @@ struct Arch {
     float LipDrop = 0.07f;
     /// Down to here a wall closes its inner side.
     std::optional<float> SkirtY = {};
+
+    /// Of the edge from front to rear: z and y.
+    glm::vec2 At(int step) const;
 };
 void AddArches(TrackMesh& m, const Arch& arch);
 
