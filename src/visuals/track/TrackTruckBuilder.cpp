@@ -48,6 +48,7 @@ std::vector<Section> PickupWithArches(const Arch& front, const Arch& rear) {
             opening.push_back(section);
         }
         opening.push_back(PickupAt(opening.back().Z));
+        // The openings lie between two sections each.
         const auto place = std::find_if(body.begin(), body.end(), [&](const Section& s) { return s.Z > arch.Z; });
         body.insert(place, opening.begin(), opening.end());
     }
@@ -180,11 +181,21 @@ TrackCar BuildPickup(Color32 paint, bool ghost) {
                     .Lip = paint};
     };
     const Arch front = arch(pickup.HalfBase), rear = arch(-pickup.HalfBase);
-    const std::vector<Section> body = PickupWithArches(front, rear);
-    LoftSides(m, body, paint);
-    LoftUnder(m, body, Under);
-    AddArches(m, front);
-    AddArches(m, rear);
+    LoftSides(m, PickupWithArches(front, rear), paint);
+    // Between the wheels, and the wells around them
+    constexpr float well = 0.62f, floor = 0.36f;
+    Across(m, {well, floor, -2.55f}, {well, floor, 2.2f}, Under);
+    LoftUnder(m, std::span(PickupBody).first(2), Under);
+    LoftUnder(m, std::span(PickupBody).last(2), Under);
+    for (Arch lining : {front, rear}) {
+        AddArches(m, lining);
+        lining.Inner = well;
+        lining.Outer = front.Inner;
+        lining.Top = lining.Lip = Under;
+        lining.LipDrop = 0;
+        lining.SkirtY = floor;
+        AddArches(m, lining);
+    }
     // Only the bonnet is closed above.
     LoftTop(m, std::span(PickupBody).subspan(3), paint);
     const Section &tail = PickupBody[0], &nose = PickupBody[5];
