@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+
+#include "base/Rounding.h"
 
 namespace Torvane::Visuals {
 
@@ -20,6 +23,12 @@ struct EngineQualitySettings {
     float MeshDetail;
     /// In texels.
     int ShadowResolution;
+
+    /// The side of a picture for so many pixels of the viewport.
+    int Rendered(int viewportPixels) const {
+        return std::max(16,
+                        static_cast<int>(RoundHalfEven(static_cast<double>(RenderScale * static_cast<float>(viewportPixels)))));
+    }
 
     /// An unknown tier is as good as the highest.
     static constexpr EngineQualitySettings For(EngineVisualQuality tier) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 
-#include "base/Rounding.h"
 #include "platform/render/Graphics.h"
 #include "platform/system/Log.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -94,10 +93,7 @@ void EngineView::SetViewportSize(int width, int height) {
     _width = std::max(width, 16);
     _height = std::max(height, 16);
     if (!_camera) return;
-    const auto scaled = [&](int pixels) {
-        return std::max(16, static_cast<int>(RoundHalfEven(_quality.RenderScale * static_cast<float>(pixels))));
-    };
-    const int targetWidth = scaled(_width), targetHeight = scaled(_height);
+    const int targetWidth = _quality.Rendered(_width), targetHeight = _quality.Rendered(_height);
     if (_target && _target->Width == targetWidth && _target->Height == targetHeight && _target->Samples == _quality.Msaa) return;
     const auto old = std::exchange(_target, std::make_unique<Platform::RenderTexture>("EngineViewTarget", targetWidth,
                                                                                       targetHeight, _quality.Msaa, Background));

@@ -4,7 +4,6 @@
 #include <glm/ext/matrix_transform.hpp>
 #include <utility>
 
-#include "base/Rounding.h"
 #include "platform/system/Log.h"
 #include "visuals/track/TrackLighting.h"
 #include "visuals/track/TrackPalette.h"
@@ -59,11 +58,7 @@ void TrackView::SetViewportSize(int width, int height) {
     _width = std::max(width, 16);
     _height = std::max(height, 16);
     if (!_camera) return;
-    const auto scaled = [&](int pixels) {
-        return std::max(16,
-                        static_cast<int>(RoundHalfEven(static_cast<double>(_quality.RenderScale * static_cast<float>(pixels)))));
-    };
-    const int targetWidth = scaled(_width), targetHeight = scaled(_height);
+    const int targetWidth = _quality.Rendered(_width), targetHeight = _quality.Rendered(_height);
     if (_target && _target->Width == targetWidth && _target->Height == targetHeight && _target->Samples == _quality.Msaa) return;
     const auto old =
         std::exchange(_target, std::make_unique<Platform::RenderTexture>("TrackViewTarget", targetWidth, targetHeight,
