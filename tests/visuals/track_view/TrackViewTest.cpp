@@ -130,3 +130,40 @@ TEST(TrackView, DrivingAllocatesNothing) {
     drive(15);
     EXPECT_EQ(AllocatedBytes() - before, 0);
 }
+
+TEST(TrackView, ShowsWhatTheVehiclesDo) {
+    Scene scene;
+    scene.View.ShowStrip();
+    const auto picture = [&](const TrackCarPose& pose) {
+        scene.View.SetCar(pose);
+        return scene.Picture();
+    };
+    const auto count = [](const std::vector<std::uint8_t>& pixels, auto matches) {
+        int found = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 4) found += matches(pixels[i], pixels[i + 1], pixels[i + 2]);
+        return found;
+    };
+    const auto lit = [](int r, int g, int b) { return r > 235 && g < 70 && b < 60; };
+    const TrackCarPose still{.X = 130, .Y = -DragStripPlan::LaneOffset};
+    TrackCarPose braking = still;
+    braking.Braking = true;
+    const std::vector<std::uint8_t> alone = picture(still);
+    EXPECT_EQ(count(alone, lit), 0);
+    EXPECT_GT(count(picture(braking), lit), 15);
+
+    // The ghost is there at once, see-through, and gone without a trace.
+    TrackCarPose ahead = still;
+    ahead.X += 12;
+    ahead.Y += 3;
+    scene.View.SetGhost(ahead);
+    const auto pale = [](int r, int g, int b) { return b > 130 && b > r + 30 && g > r + 15 && r > 60; };
+    const int sky = count(alone, pale);
+    EXPECT_GT(count(picture(still), pale), sky + 100);
+    scene.View.HideGhost();
+    EXPECT_EQ(picture(still), alone);
+
+    const float nose = scene.View.NoseM();
+    scene.View.SetVehicle(TrackVehicleKind::Truck);
+    EXPECT_GT(scene.View.NoseM(), nose + 1);
+    EXPECT_NE(picture(still), alone);
+}
