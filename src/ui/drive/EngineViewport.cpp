@@ -83,7 +83,9 @@ void EngineViewport::BuildChips() {
 }
 
 void EngineViewport::ListenToPointers() {
-    On(EventType::PointerDown, [this](UiEvent& event) { PointerDown(event); });
+    On(EventType::PointerDown, [this](UiEvent& event) {
+        if (TakePointer(event)) event.Stop();
+    });
     On(EventType::PointerMove, [this](UiEvent& event) { PointerMove(event); });
     for (const EventType end : {EventType::PointerUp, EventType::PointerCancel, EventType::CaptureLost})
         On(end, [this](UiEvent& event) { EndPointer(event.PointerId); });
@@ -152,38 +154,31 @@ void EngineViewport::SetCrankDegrees(double degrees) {
     _crank->SetRotate(angle);
 }
 
-void EngineViewport::PointerDown(UiEvent& event) {
-    // What was taken from this element without its hearing of it
-    for (const int id : {_secondary.Id, _primary.Id})
-        if (id >= 0 && !HasPointerCapture(id)) EndPointer(id);
-
+bool EngineViewport::TakePointer(const UiEvent& event) {
     const bool isMouse = event.Kind == Platform::PointerKind::Mouse;
-    if (!isMouse) {
-        for (const Pointer& pointer : {_secondary, _primary})
-            if (pointer.Id >= 0 && pointer.IsMouse) EndPointer(pointer.Id);
-    } else if (_primary.Id >= 0 && !_primary.IsMouse) {
-        event.Stop();
-        return;
+    // Fingers come before the mouse, which only ever is the primary one.
+    if (!isMouse && _primary.IsMouse) EndPointer(_primary.Id);
+    if (isMouse && _primary.Id >= 0 && !_primary.IsMouse) return true;
+    if (event.ClickCount == 2) {
+        RequestReset();
+        return true;
     }
-    if (event.ClickCount == 2) RequestReset();
 
+    const Pointer pointer{event.PointerId, isMouse, event.Position};
     if (event.PointerId == _primary.Id) {
-        _primary.Position = event.Position;
+        _primary = pointer;
     } else if (event.PointerId == _secondary.Id) {
-        _secondary.Position = event.Position;
+        _secondary = pointer;
+    } else if (_primary.Id < 0) {
+        _primary = pointer;
+        _mousePans = isMouse && event.Button != 0;
+    } else if (!isMouse && _secondary.Id < 0) {
+        _secondary = pointer;
     } else {
-        const Pointer pointer{event.PointerId, isMouse, event.Position};
-        if (_primary.Id < 0) {
-            _primary = pointer;
-            _mousePans = isMouse && event.Button != 0;
-        } else if (!isMouse && _secondary.Id < 0) {
-            _secondary = pointer;
-        } else {
-            return;
-        }
-        CapturePointer(event.PointerId, true);
+        return false;
     }
-    event.Stop();
+    CapturePointer(event.PointerId, true);
+    return true;
 }
 
 void EngineViewport::PointerMove(UiEvent& event) {

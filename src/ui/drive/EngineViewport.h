@@ -81,7 +81,8 @@ private:
 
     void BuildChips();
     void ListenToPointers();
-    void PointerDown(UiEvent& event);
+    /// False when it means nothing here.
+    bool TakePointer(const UiEvent& event);
     void PointerMove(UiEvent& event);
     void EndPointer(int id);
     void Pinch(Point primary, Point secondary);

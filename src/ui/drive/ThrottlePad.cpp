@@ -42,6 +42,7 @@ void ThrottlePad::TouchEnded(int finger, Point, bool) {
 
 bool ThrottlePad::Begin(int key, float y) {
     if (!_controller.ThrottleActive()) {
+        _justDenied = true;
         AddClass("is-denied");
         return false;
     }
@@ -79,7 +80,7 @@ void ThrottlePad::Tick() {
 }
 
 void ThrottlePad::Refresh() {
-    RemoveClass("is-denied");
+    if (!std::exchange(_justDenied, false)) RemoveClass("is-denied");
     _percent->SetValue(_controller.Throttle());
 }
 

@@ -32,6 +32,8 @@ private:
     NumberLabel* _percent;
     /// Of the pointer or finger that holds it; -1 for none.
     int _key = -1;
+    /// Since the last refresh; the refusal stays until the one after it, however soon that comes.
+    bool _justDenied = false;
     float _shownFill = -1;
 };
 

@@ -22,9 +22,7 @@ std::vector<Text> Numbers(int last, int step) {
     return texts;
 }
 
-bool Overlap(const Rect& a, const Rect& b) {
-    return a.X < b.Right() && b.X < a.Right() && a.Y < b.Bottom() && b.Y < a.Bottom();
-}
+bool Overlap(const Rect& a, const Rect& b) { return a.X < b.Right() && b.X < a.Right() && a.Y < b.Bottom() && b.Y < a.Bottom(); }
 
 /// One dial of a given size in a panel of its own.
 struct DialFixture {
