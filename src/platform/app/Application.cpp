@@ -211,10 +211,9 @@ void Application::Draw(float seconds) {
         const float scale = _panel->PixelsPerPoint();
         _window->SetTextInput(typing, {caret.X * scale, caret.Y * scale, caret.Width * scale, caret.Height * scale});
         _window->ApplyOrientation();
-        _graphics->RenderCameras();
         // What looks as before stays on the screen.
-        const bool changed = _renderer->Update();
-        if (changed || _exposed || ShowsDebugPanels) {
+        const bool moving = _graphics->RenderCameras(), changed = _renderer->Update();
+        if (moving || changed || _exposed || ShowsDebugPanels) {
             _window->BeginPicture();
             _renderer->Render();
             if (ShowsDebugPanels) DrawDebugPanels(seconds);

@@ -45,12 +45,16 @@ std::shared_ptr<Shader> Graphics::LoadShader(std::string_view name, std::string_
     return shader;
 }
 
-void Graphics::RenderCameras() {
+bool Graphics::RenderCameras() {
+    bool any = false;
     // A handler may add or remove cameras.
     _rendered = _cameras;
     for (Camera* camera : _rendered)
-        if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target)
+        if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target) {
             camera->Render();
+            any = true;
+        }
+    return any;
 }
 
 }  // namespace Torvane::Platform

@@ -25,8 +25,8 @@ public:
     /// Null when the file is missing or faulty; the fault is logged. Programs are shared.
     std::shared_ptr<Shader> LoadShader(std::string_view name, std::string_view definitions = {});
 
-    /// All enabled cameras, in their order.
-    void RenderCameras();
+    /// All enabled cameras, in their order. False when there was nothing to draw.
+    bool RenderCameras();
 
     bool HasHalfFloatTargets() const { return _halfFloatTargets; }
     int MaxSamples() const { return _maxSamples; }

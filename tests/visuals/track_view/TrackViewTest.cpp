@@ -21,7 +21,7 @@ struct Scene {
     }
     /// The view's picture, its upper row first.
     std::vector<std::uint8_t> Picture() {
-        Image.SetTexture(View.TargetTexture());
+        if (Image.Texture() != View.TargetTexture()) Image.SetTexture(View.TargetTexture());
         App.Frames(2);
         return App.App.Picture();
     }
