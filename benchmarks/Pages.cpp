@@ -1,91 +1,50 @@
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-
-#include "platform/system/Files.h"
-#include "platform/system/Folders.h"
-#include "platform/ui/PanelPainter.h"
-#include "tuning/catalogue/TuningCatalog.h"
+#include "PageStand.h"
+#include "ui/drive/DrivePage.h"
 #include "ui/kit/Modal.h"
-#include "ui/kit/NeutralNames.h"
-#include "ui/session/DriveController.h"
-#include "ui/session/TuneSession.h"
 #include "ui/session/pages/GarageDialog.h"
 #include "ui/session/pages/WorkshopPage.h"
-#include "ui/shell/Styles.h"
 
 using namespace Torvane;
 using namespace Torvane::UI;
 
 namespace {
 
-std::unique_ptr<const Tuning::TuningCatalog> LoadCatalogue() {
-    const auto read = [](const Text& name) { return Platform::Files::ReadText(Platform::Folders::Data() / name.View()); };
-    return Tuning::TuningCatalog::Load(read(Tuning::TuningCatalog::TablesFile), read(Tuning::TuningCatalog::LibraryFile),
-                                       Tuning::TuningAppBehavior::App());
-}
-
-std::filesystem::path EmptyFolder() {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "torvane-benchmarks";
-    std::filesystem::remove_all(folder);
-    return TuneStorage::RootOverride = folder;
-}
-
-/// The workshop on a screen of a desktop, up to the graphics device, with a simulation that goes on frame by frame.
-struct Workshop {
-    std::unique_ptr<const Tuning::TuningCatalog> Catalog = LoadCatalogue();
-    Tuning::TuningModel Model = Tuning::TuningModel::CreateDefault(*Catalog);
-    std::shared_ptr<Runtime::ManualClock> Clock = std::make_shared<Runtime::ManualClock>();
-    Runtime::SimulationHost Host{Clock, {.UseThread = false}};
-    Runtime::SimulationBridge Bridge{Model, Host};
-    DriveController Drive{Bridge};
-    std::filesystem::path Folder = EmptyFolder();
-    TuneStorage Storage;
-    TuneSession Session{Drive, Storage};
-    Platform::Panel Surface;
-    Platform::PanelPainter Painter{Surface};
-    WorkshopPage* Page = nullptr;
+struct Workshop : PageStand {
     ModalHost* Modals = nullptr;
 
     Workshop() {
-        NeutralNames::Initialize(*Catalog);
-        Surface.SetStyleSheet(LoadStyles());
-        Surface.SetSize(1440, 900, 1);
-        Surface.Root().AddClass("app-root");
-        Surface.Root().AddClass("bp-desktop");
-        auto& scroll = Surface.Root().Make<Platform::ScrollView>("app__scroll");
-        Page = &scroll.Content().Make<WorkshopPage>(
+        auto& page = Scroll->Content().Make<WorkshopPage>(
             Drive, Session, [] {}, [](const std::shared_ptr<Modal>&) {});
+        TickPage = [&page](float seconds) { page.Tick(seconds); };
         Modals = &Surface.Root().Make<ModalHost>();
-        Bridge.Start();
-        for (int i = 0; i < 60; ++i) Frame();
-    }
-    ~Workshop() { std::filesystem::remove_all(Folder); }
-
-    void StartEngine() {
-        Bridge.BeginStartHold(true);
-        for (int i = 0; i < 600 && !Drive.IsOn(); ++i) Frame();
-        Bridge.ReleaseStartHold();
-        Frame();
-    }
-    void Simulate() {
-        Clock->Advance(1000.0 / 60);
-        Host.RunOnce();
-        Bridge.Update();
-    }
-    void Show() {
-        constexpr float Seconds = 1.0f / 60;
-        Drive.Tick(Seconds);
-        Session.Tick(Seconds);
-        Page->Tick(Seconds);
-        Surface.Update(Seconds);
-        Painter.Update();
-    }
-    void Frame() {
-        Simulate();
-        Show();
+        Frames(60);
     }
 };
+
+/// With the engine running at full throttle in the last gear, where everything moves.
+void DriveFrame(benchmark::State& state, float scroll) {
+    PageStand stand;
+    auto& page = stand.Scroll->Content().Make<DrivePage>(stand.Drive, &stand.Session);
+    page.ApplyBreakpoint(Breakpoint::Desktop, false);
+    stand.TickPage = [&](float seconds) { page.Tick(seconds, stand.Scroll->WorldBounds()); };
+    stand.Scroll->Set(StyleProperty::Height, Percent(100));
+    stand.StartEngine();
+    stand.Drive.PointerThrottle(true);
+    stand.Drive.SetThrottleFromPointer(100);
+    stand.Scroll->SetOffset(scroll);
+    stand.Frames(300);
+    for (auto _ : state) {
+        state.PauseTiming();
+        stand.Simulate();
+        state.ResumeTiming();
+        stand.Show();
+    }
+}
+// Promised: below 2 ms.
+BENCHMARK_CAPTURE(DriveFrame, Cockpit, 0.0f)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DriveFrame, AllDials, 1200.0f)->Unit(benchmark::kMillisecond);
 
 void GarageOpens(benchmark::State& state, bool firstTime) {
     Workshop workshop;
@@ -142,7 +101,7 @@ void EditBore(benchmark::State& state, bool running) {
     Workshop workshop;
     if (running) workshop.StartEngine();
     workshop.Session.SetBuildValue("boreMm", 85);
-    for (int i = 0; i < 60; ++i) workshop.Frame();
+    workshop.Frames(60);
     double bore = 85;
     for (auto _ : state) {
         bore = bore < 90 ? bore + 0.5 : 84;
