@@ -15,7 +15,7 @@ public:
     /// An empty engine id keeps the catalogue's default.
     explicit TorvaneRunner(Text engineId = {}) : Component("TorvaneRunner"), _engineId(std::move(engineId)) {}
 
-    // Null without data and after the end
+    // Null without data
     SimulationBridge* Bridge() const { return _bridge.get(); }
     Tuning::TuningModel* Model() const { return _bridge ? _model.get() : nullptr; }
     const SimFrame* Frame() const { return _bridge ? _bridge->Frame() : nullptr; }
@@ -26,7 +26,10 @@ protected:
     void Update(float seconds) override;
     void AfterUpdates(float seconds) override;
     void Paused(bool paused) override;
-    void Quitting() override { _bridge.reset(); }
+    /// The bridge itself stays for those who end later.
+    void Quitting() override {
+        if (_bridge) _bridge->Dispose();
+    }
 
 private:
     const Text _engineId;

@@ -19,8 +19,8 @@ using Visuals::EngineViewAngle;
 /// it alone: the page under it doesn't scroll.
 class EngineViewport : public Element {
 public:
-    static constexpr std::array<Text, 4> ModeLabels{"半剖", "完整", "透视", "分离"};
-    static constexpr std::array<Text, 4> ViewLabels{"立体", "前视", "侧视", "俯视"};
+    static inline const std::array<Text, 4> ModeLabels{"半剖", "完整", "透视", "分离"};
+    static inline const std::array<Text, 4> ViewLabels{"立体", "前视", "侧视", "俯视"};
     static constexpr float ZoomIn = 0.8f, ZoomOut = 1.25f;
 
     EngineViewport();

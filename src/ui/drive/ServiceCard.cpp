@@ -73,7 +73,7 @@ void ServiceCard::BuildButtons() {
         Text Id, Caption;
         std::string_view Variant;
     };
-    static constexpr std::array<Service, 4> Services{{{"fuel", "补满燃油", "secondary"},
+    static const std::array<Service, 4> Services{{{"fuel", "补满燃油", "secondary"},
                                                       {"oil", "补充机油", "secondary"},
                                                       {"battery", "维护电池", "secondary"},
                                                       {"all", "全部补给", "primary"}}};

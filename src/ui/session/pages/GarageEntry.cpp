@@ -16,7 +16,7 @@ namespace Js = Physics::Js;
 namespace {
 
 Text ClassLabel(std::string_view vehicleClass) {
-    static constexpr std::pair<Text, Text> Labels[] = {{"motorcycle", "摩托车"},    {"race_car", "赛车"},  {"car", "乘用车"},
+    static const std::pair<Text, Text> Labels[] = {{"motorcycle", "摩托车"},    {"race_car", "赛车"},  {"car", "乘用车"},
                                                        {"pickup", "皮卡 / 越野车"}, {"truck", "重型卡车"}, {"tractor", "拖拉机"}};
     for (const auto& [id, label] : Labels)
         if (id == vehicleClass) return label;
