@@ -102,6 +102,11 @@ void AppShell::SelectWorkspace(const Text& id) {
     UiSettings::SetWorkspace(_workspace);
     _controller->Model.State.Workspace = _workspace;
     if (!_drive) return;
+    if (_workspace != "drive") {
+        // A finger may still hold them.
+        _drive->ReleaseControls();
+        _console->ReleaseAll();
+    }
     Ui::Show(*_drive, _workspace == "drive");
     Ui::Show(*_workshop, _workspace == "engine");
     Ui::Show(*_vehicle, _workspace == "vehicle");

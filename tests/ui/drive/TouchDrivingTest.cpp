@@ -87,12 +87,15 @@ TEST(MobileConsole, FoldsAndRemembersIt) {
     EXPECT_EQ(app.Get(".console").Height(), height);
 }
 
-TEST(MobileConsole, LetsGoOfEverything) {
+TEST(MobileConsole, LetsGoWhenTheUserGoesElsewhere) {
     DriveApp app(Touch);
     app.StartEngine();
     app.Press(app.In(".throttle-pad"), 0);
     app.Press(BrakeButton(app), 1);
-    static_cast<MobileConsole&>(app.Get(".console")).ReleaseAll();
+    EXPECT_TRUE(app.Drive.BrakeHeld());
+    app.Press(app.In("发动机工坊"), 2);
+    app.Lift(2);
+    EXPECT_EQ(app.Shell.Workspace(), "engine");
     EXPECT_EQ(app.Drive.Throttle(), 0);
     EXPECT_FALSE(app.Drive.BrakeHeld());
 }
