@@ -2,6 +2,8 @@
 
 #include "ui/drive/Refreshing.h"
 #include "ui/drive/charts/DynoMiniChart.h"
+#include "ui/drive/charts/GearboxChart.h"
+#include "ui/drive/charts/SectionChart.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
@@ -20,6 +22,8 @@ ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
              Content);
     _telemetry = &Content.Make<TelemetryStrip>();
     Element& grid = Ui::Box("charts-grid", Content);
+    Add<SectionChart>(grid);
+    _gearbox = &Add<GearboxChart>(grid, controller);
     Add<SoundChart>(grid);
     if (session) Add<DynoMiniChart>(grid, session->Dyno);
     Toggled.Add([this](bool expanded) {
@@ -45,6 +49,8 @@ void ChartsPanel::RebuildEngine() {
     _engineVersion = _controller.Engine.Version;
     _engine = ChartEngine::Build(_controller.Model);
     for (ChartTile* tile : _tiles) tile->SetEngine(*_engine);
+    const EngineInfo& info = _controller.Engine;
+    _gearbox->SetGears(info.Ratios, info.ForwardGears, info.FinalDrive);
 }
 
 void ChartsPanel::Tick(float dt, const Rect& view) {

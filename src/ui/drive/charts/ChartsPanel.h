@@ -9,6 +9,7 @@
 
 namespace Torvane::UI {
 
+class GearboxChart;
 class TuneSession;
 
 /// The live charts of the engine, folded at first. What can't be seen costs nothing.
@@ -28,6 +29,7 @@ private:
     DriveController& _controller;
     TelemetryStrip* _telemetry;
     std::vector<ChartTile*> _tiles;
+    GearboxChart* _gearbox;
     ChartContext _context;
     std::optional<ChartEngine> _engine;
     int _engineVersion = -1;
