@@ -62,7 +62,6 @@ public:
 
     /// 0 for none.
     void SetTexture(std::uint32_t texture);
-    void MarkTextureDirty() { _image->MarkDirty(); }
     /// Turns the crank that stands in for the picture.
     void SetCrankDegrees(double degrees);
 

@@ -74,9 +74,9 @@ void ServiceCard::BuildButtons() {
         std::string_view Variant;
     };
     static const std::array<Service, 4> Services{{{"fuel", "补满燃油", "secondary"},
-                                                      {"oil", "补充机油", "secondary"},
-                                                      {"battery", "维护电池", "secondary"},
-                                                      {"all", "全部补给", "primary"}}};
+                                                  {"oil", "补充机油", "secondary"},
+                                                  {"battery", "维护电池", "secondary"},
+                                                  {"all", "全部补给", "primary"}}};
     Element& row = Ui::Box("btn-row btn-row--wrap", *this);
     for (std::size_t i = 0; i < Services.size(); ++i) {
         const Service& service = Services[i];

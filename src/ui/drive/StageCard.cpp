@@ -90,10 +90,8 @@ void StageCard::Tick(float dt, const Rect& view) {
     _time += dt;
     _viewport->SetShown(OnScreen(*_viewport, view));
     _viewport->TickTouches(_time);
-    if (!_viewport->IsShown()) return;
     const Runtime::SimFrame* frame = _controller.Frame();
-    if (frame && frame->HasState) _viewport->SetCrankDegrees(frame->DisplayCrankDegrees);
-    _viewport->MarkTextureDirty();
+    if (_viewport->IsShown() && frame && frame->HasState) _viewport->SetCrankDegrees(frame->DisplayCrankDegrees);
 }
 
 void StageCard::ChooseScene(const Text& value) {
