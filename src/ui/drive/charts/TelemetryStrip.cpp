@@ -9,7 +9,7 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr Text TurboWords[] = {"涡轮 增压", "单涡轮 增压", "双涡轮 增压", "三涡轮 增压", "四涡轮 增压"};
+const Text TurboWords[] = {"涡轮 增压", "单涡轮 增压", "双涡轮 增压", "三涡轮 增压", "四涡轮 增压"};
 
 /// Small flows need one more digit.
 int FlowDecimals(double kgPerSecond) { return kgPerSecond < 0.01 ? 3 : 2; }
