@@ -185,6 +185,8 @@ void SectionChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartCon
     if (Engine()->Rotary) {
         for (const Unit& unit : Units()) DrawRotor(mesh, unit, context);
     } else {
+        // The webs lie behind, or one would hide the rod of its neighbour on the same crank.
+        for (const Unit& unit : Units()) DrawWeb(mesh, unit, context);
         for (const Unit& unit : Units()) DrawCylinder(mesh, unit, context);
         for (const Unit& unit : Units())
             mesh.FillCircle(unit.Center, 0.38f * static_cast<float>(Engine()->Spec->Radius) * _scale, ChartColors::Steel);
@@ -234,7 +236,9 @@ void SectionChart::DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartCo
     const Point small = At(unit, 0, pin), big = At(unit, static_cast<float>(pose.PinX), static_cast<float>(pose.PinY));
     DrawRod(mesh, small, big, 0.075f * bore * _scale, 0.12f * bore * _scale);
     mesh.FillCircle(small, 0.07f * bore * _scale, ChartColors::SteelDark);
-    DrawCrank(mesh, unit, big);
+    const float journal = 0.115f * bore * _scale;
+    mesh.FillCircle(big, journal, ChartColors::SteelDark);
+    mesh.Ring(big, journal, 1.2f, &unit == &_units[0] ? UiColors::Accent : ChartColors::MetalEdge);
 }
 
 void SectionChart::DrawValve(ChartMesh& mesh, const Unit& unit, float x, double lift, const Color& color) const {
@@ -245,15 +249,12 @@ void SectionChart::DrawValve(ChartMesh& mesh, const Unit& unit, float x, double 
     Box(mesh, unit, x - 0.13f * bore, head - 0.025f * bore, x + 0.13f * bore, head + 0.02f * bore, shown);
 }
 
-void SectionChart::DrawCrank(ChartMesh& mesh, const Unit& unit, Point pin) const {
-    const float radius = static_cast<float>(Engine()->Spec->Radius) * _scale,
-                journal = 0.115f * static_cast<float>(Engine()->Spec->Bore) * _scale;
-    const Point arm = pin - unit.Center;
-    const float opposite = std::atan2(arm.Y, arm.X) + Pi;
-    mesh.FillSector(unit.Center, 1.32f * radius, opposite - 0.75f, opposite + 0.75f, ChartColors::MetalLight);
+void SectionChart::DrawWeb(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const {
+    const float radius = static_cast<float>(Engine()->Spec->Radius) * _scale;
+    const auto throwAngle = static_cast<float>(PhaseOf(unit, context.Crank) * Degree) + unit.Angle - Pi / 2;
+    const Point pin = unit.Center + Point{std::cos(throwAngle), std::sin(throwAngle)} * radius;
+    mesh.FillSector(unit.Center, 1.32f * radius, throwAngle + Pi - 0.75f, throwAngle + Pi + 0.75f, ChartColors::MetalLight);
     mesh.Line(unit.Center, pin, 0.55f * radius, ChartColors::MetalLight);
-    mesh.FillCircle(pin, journal, ChartColors::SteelDark);
-    mesh.Ring(pin, journal, 1.2f, &unit == &_units[0] ? UiColors::Accent : ChartColors::MetalEdge);
 }
 
 void SectionChart::DrawFault(ChartMesh& mesh, const Rect& area, const ChartContext& context) const {

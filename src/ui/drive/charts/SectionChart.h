@@ -51,9 +51,10 @@ private:
     void Box(ChartMesh& mesh, const Unit& unit, float x0, float y0, float x1, float y1, const Color& color) const;
     void Layout(const Rect& area);
     void DrawBlock(ChartMesh& mesh, const Unit& unit) const;
+    /// The crank's arm and counterweight.
+    void DrawWeb(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const;
     void DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const;
     void DrawValve(ChartMesh& mesh, const Unit& unit, float x, double lift, const Color& color) const;
-    void DrawCrank(ChartMesh& mesh, const Unit& unit, Point pin) const;
 
     void DrawHousings(ChartMesh& mesh, const Rect& area);
     void DrawRotor(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const;
