@@ -90,6 +90,11 @@ void SectionChart::OnEngine() {
     const ChartEngine& engine = *Engine();
     const auto labelOf = [&](int entry) { return engine.Entries[static_cast<std::size_t>(entry)].Label; };
     _count = 0;
+    if (engine.Spec) {
+        _bore = static_cast<float>(engine.Spec->Bore);
+        _radius = static_cast<float>(engine.Spec->Radius);
+        _deck = static_cast<float>(engine.Spec->DeckHeight);
+    }
     if (engine.Rotary) {
         for (int rotor = 0; rotor < std::min(ShownRotors, engine.Rotors); rotor++)
             Add(rotor, engine.Banks[std::min(static_cast<std::size_t>(rotor), engine.Banks.size() - 1)].Name);
@@ -114,20 +119,18 @@ void SectionChart::Box(ChartMesh& mesh, const Unit& unit, float x0, float y0, fl
 
 void SectionChart::Layout(const Rect& area) {
     const ChartEngine& engine = *Engine();
-    const auto bore = static_cast<float>(engine.Spec->Bore), radius = static_cast<float>(engine.Spec->Radius),
-               deck = static_cast<float>(engine.Spec->DeckHeight);
     // The cranks of a row stand side by side, banks share theirs.
-    const float pitch = HasBanks(engine) ? 0 : 1.32f * bore;
+    const float pitch = HasBanks(engine) ? 0 : 1.32f * _bore;
     const auto offsetOf = [&](std::size_t i) { return pitch * (static_cast<float>(i) - static_cast<float>(_count - 1) / 2); };
 
-    float left = 1e9f, right = -1e9f, top = -1.6f * radius, bottom = 1.6f * radius;
+    float left = 1e9f, right = -1e9f, top = -1.6f * _radius, bottom = 1.6f * _radius;
     _scale = 1;
     for (std::size_t i = 0; i < _count; i++) {
         Unit& unit = _units[i];
         unit.Angle = TiltOf(engine, i, engine.Entries[static_cast<std::size_t>(unit.Entry)].Bank);
         unit.Center = {offsetOf(i), 0};
-        for (const float x : {-0.62f * bore, 0.62f * bore})
-            for (const float y : {-1.5f * radius, deck + 0.42f * bore}) {
+        for (const float x : {-0.62f * _bore, 0.62f * _bore})
+            for (const float y : {-1.5f * _radius, _deck + 0.42f * _bore}) {
                 const Point corner = At(unit, x, y);
                 left = std::min(left, corner.X);
                 right = std::max(right, corner.X);
@@ -148,36 +151,32 @@ void SectionChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
         return;
     }
     Layout(area);
-    const auto bore = static_cast<float>(Engine()->Spec->Bore), radius = static_cast<float>(Engine()->Spec->Radius),
-               deck = static_cast<float>(Engine()->Spec->DeckHeight);
     for (const Unit& unit : Units())
         if (&unit == &_units[0] || unit.Center != _units[0].Center)
-            mesh.FillCircle(unit.Center, 1.62f * radius * _scale, ChartColors::Metal.WithAlpha(0.9f));
+            mesh.FillCircle(unit.Center, 1.62f * _radius * _scale, ChartColors::Metal.WithAlpha(0.9f));
     for (Unit& unit : Units()) {
         DrawBlock(mesh, unit);
-        const Point above = At(unit, 0, deck + 0.56f * bore);
+        const Point above = At(unit, 0, _deck + 0.56f * _bore);
         PlaceCaptions(unit, {std::clamp(above.X, 36.0f, std::max(36.0f, area.Width - 36)),
                              std::clamp(above.Y, 8.0f, std::max(8.0f, area.Height - 8))});
     }
-    for (const Unit& unit : Units()) mesh.Ring(unit.Center, 0.44f * radius * _scale, 1.2f, ChartColors::MetalEdge);
+    for (const Unit& unit : Units()) mesh.Ring(unit.Center, 0.44f * _radius * _scale, 1.2f, ChartColors::MetalEdge);
 }
 
 void SectionChart::DrawBlock(ChartMesh& mesh, const Unit& unit) const {
-    const Visuals::EngineVisualSpec& spec = *Engine()->Spec;
-    const auto bore = static_cast<float>(spec.Bore), deck = static_cast<float>(spec.DeckHeight),
-               bottom = static_cast<float>(spec.BoreBottom);
-    const float half = bore / 2, wall = half + 0.1f * bore, top = deck + 0.34f * bore;
-    Box(mesh, unit, -wall, bottom, -half, deck, ChartColors::MetalLight);
-    Box(mesh, unit, half, bottom, wall, deck, ChartColors::MetalLight);
-    Box(mesh, unit, -half, bottom, half, deck, ChartColors::Bore);
-    Box(mesh, unit, -wall, deck, wall, top, ChartColors::Metal);
-    const float portBottom = deck + 0.08f * bore, portTop = deck + 0.2f * bore;
+    const auto bottom = static_cast<float>(Engine()->Spec->BoreBottom);
+    const float half = _bore / 2, wall = half + 0.1f * _bore, top = _deck + 0.34f * _bore;
+    Box(mesh, unit, -wall, bottom, -half, _deck, ChartColors::MetalLight);
+    Box(mesh, unit, half, bottom, wall, _deck, ChartColors::MetalLight);
+    Box(mesh, unit, -half, bottom, half, _deck, ChartColors::Bore);
+    Box(mesh, unit, -wall, _deck, wall, top, ChartColors::Metal);
+    const float portBottom = _deck + 0.08f * _bore, portTop = _deck + 0.2f * _bore;
     const float side = ExhaustSide(unit.Angle);
     Box(mesh, unit, -side * wall, portBottom, -side * 0.55f * half, portTop, ChartColors::Intake.WithAlpha(0.35f));
     Box(mesh, unit, side * wall, portBottom, side * 0.55f * half, portTop, ChartColors::Exhaust.WithAlpha(0.35f));
     // The plug
-    Box(mesh, unit, -0.09f * half, deck + 0.02f * bore, 0.09f * half, top + 0.06f * bore, ChartColors::SteelDark);
-    mesh.Line(At(unit, -wall, deck), At(unit, wall, deck), 1, ChartColors::MetalEdge);
+    Box(mesh, unit, -0.09f * half, _deck + 0.02f * _bore, 0.09f * half, top + 0.06f * _bore, ChartColors::SteelDark);
+    mesh.Line(At(unit, -wall, _deck), At(unit, wall, _deck), 1, ChartColors::MetalEdge);
 }
 
 void SectionChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartContext& context) {
@@ -188,8 +187,7 @@ void SectionChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartCon
         // The webs lie behind, or one would hide the rod of its neighbour on the same crank.
         for (const Unit& unit : Units()) DrawWeb(mesh, unit, context);
         for (const Unit& unit : Units()) DrawCylinder(mesh, unit, context);
-        for (const Unit& unit : Units())
-            mesh.FillCircle(unit.Center, 0.38f * static_cast<float>(Engine()->Spec->Radius) * _scale, ChartColors::Steel);
+        for (const Unit& unit : Units()) mesh.FillCircle(unit.Center, 0.38f * _radius * _scale, ChartColors::Steel);
     }
     if (HasFailed(context)) DrawFault(mesh, area, context);
 }
@@ -201,9 +199,8 @@ double SectionChart::EnergyOf(int entry, const ChartContext& context) const {
 
 void SectionChart::DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const {
     const Visuals::EngineVisualSpec& spec = *Engine()->Spec;
-    const auto bore = static_cast<float>(spec.Bore), deck = static_cast<float>(spec.DeckHeight),
-               height = static_cast<float>(spec.CompressionHeight);
-    const float half = bore / 2;
+    const auto height = static_cast<float>(spec.CompressionHeight);
+    const float half = _bore / 2;
     const double phase = PhaseOf(unit, context.Crank);
     const int stroke = ChartEngine::StrokeOf(phase);
     const auto pose = Kinematics::SliderCrankPose(std::fmod(phase, 360) * Degree, spec.Radius, spec.Rod);
@@ -215,9 +212,10 @@ void SectionChart::DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartCo
     if (stroke == 0) gas = 0.16f + 0.6f * Share(pulse);
     if (stroke == 3) gas = 0.12f + 0.22f * static_cast<float>(std::fmod(phase, 180) / 180);
     if (!context.Turning) gas *= 0.6f;
-    Box(mesh, unit, -half, crown, half, deck, ChartColors::Stroke(stroke).WithAlpha(gas));
+    Box(mesh, unit, -half, crown, half, _deck, ChartColors::Stroke(stroke).WithAlpha(gas));
     if (pulse > 0.05)
-        mesh.Glow(At(unit, 0, deck - 0.12f * bore), 0.55f * bore * _scale, ChartColors::HotWhite.WithAlpha(0.7f * Share(pulse)));
+        mesh.Glow(At(unit, 0, _deck - 0.12f * _bore), 0.55f * _bore * _scale,
+                  ChartColors::HotWhite.WithAlpha(0.7f * Share(pulse)));
 
     const float valve = ExhaustSide(unit.Angle) * 0.46f * half;
     DrawValve(mesh, unit, -valve, Kinematics::ValveLift(phase, Kinematics::IntakeOpen, Kinematics::IntakeClose),
@@ -234,23 +232,22 @@ void SectionChart::DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartCo
     }
 
     const Point small = At(unit, 0, pin), big = At(unit, static_cast<float>(pose.PinX), static_cast<float>(pose.PinY));
-    DrawRod(mesh, small, big, 0.075f * bore * _scale, 0.12f * bore * _scale);
-    mesh.FillCircle(small, 0.07f * bore * _scale, ChartColors::SteelDark);
-    const float journal = 0.115f * bore * _scale;
+    DrawRod(mesh, small, big, 0.075f * _bore * _scale, 0.12f * _bore * _scale);
+    mesh.FillCircle(small, 0.07f * _bore * _scale, ChartColors::SteelDark);
+    const float journal = 0.115f * _bore * _scale;
     mesh.FillCircle(big, journal, ChartColors::SteelDark);
     mesh.Ring(big, journal, 1.2f, &unit == &_units[0] ? UiColors::Accent : ChartColors::MetalEdge);
 }
 
 void SectionChart::DrawValve(ChartMesh& mesh, const Unit& unit, float x, double lift, const Color& color) const {
-    const auto bore = static_cast<float>(Engine()->Spec->Bore), deck = static_cast<float>(Engine()->Spec->DeckHeight);
-    const float head = deck - 0.16f * static_cast<float>(lift) * bore;
+    const float head = _deck - 0.16f * static_cast<float>(lift) * _bore;
     const Color shown = lift > 0.02 ? color : color.WithAlpha(0.45f);
-    mesh.Line(At(unit, x, head), At(unit, x, deck + 0.3f * bore), std::max(0.03f * bore * _scale, 1.2f), shown);
-    Box(mesh, unit, x - 0.13f * bore, head - 0.025f * bore, x + 0.13f * bore, head + 0.02f * bore, shown);
+    mesh.Line(At(unit, x, head), At(unit, x, _deck + 0.3f * _bore), std::max(0.03f * _bore * _scale, 1.2f), shown);
+    Box(mesh, unit, x - 0.13f * _bore, head - 0.025f * _bore, x + 0.13f * _bore, head + 0.02f * _bore, shown);
 }
 
 void SectionChart::DrawWeb(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const {
-    const float radius = static_cast<float>(Engine()->Spec->Radius) * _scale;
+    const float radius = _radius * _scale;
     const auto throwAngle = static_cast<float>(PhaseOf(unit, context.Crank) * Degree) + unit.Angle - Pi / 2;
     const Point pin = unit.Center + Point{std::cos(throwAngle), std::sin(throwAngle)} * radius;
     mesh.FillSector(unit.Center, 1.32f * radius, throwAngle + Pi - 0.75f, throwAngle + Pi + 0.75f, ChartColors::MetalLight);
@@ -263,7 +260,7 @@ void SectionChart::DrawFault(ChartMesh& mesh, const Rect& area, const ChartConte
     if (const std::optional<double> cylinder = context.Frame->Damage.SelectedCylinder; cylinder && !engine.Rotary)
         for (std::size_t i = 0; i < _count; i++)
             if (engine.Entries[static_cast<std::size_t>(_units[i].Entry)].Cyl == std::trunc(*cylinder)) broken = &_units[i];
-    const Point center = engine.Rotary ? broken->Center : At(*broken, 0, 0.72f * static_cast<float>(engine.Spec->DeckHeight));
+    const Point center = engine.Rotary ? broken->Center : At(*broken, 0, 0.72f * _deck);
     const float size = std::min(area.Width, area.Height);
     const float pulse = 0.7f + 0.3f * static_cast<float>(std::sin(6 * context.Time));
     mesh.Glow(center, 0.42f * size, UiColors::Danger.WithAlpha(0.34f * pulse));

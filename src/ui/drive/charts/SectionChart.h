@@ -65,7 +65,9 @@ private:
 
     std::array<Unit, 4> _units;
     std::size_t _count = 0;
-    /// Points for a unit of the engine's own measures.
+    // The engine's own measures: bore, crank radius, and how far the deck is from the crank
+    float _bore = 1, _radius = 1, _deck = 1;
+    /// Points for one of them.
     float _scale = 1;
     std::array<Element*, Strokes> _chips;
     Label* _fault;
