@@ -1,4 +1,5 @@
 #include "Page.h"
+#include "audio/platform/EngineAudioRunner.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/drive/DrivePage.h"
 #include "ui/drive/MobileConsole.h"
@@ -53,6 +54,39 @@ const Page drive(
         UI::Ui::Show(shell.Drive()->Viewport(), true);
         app.Frames();
         view.SettleTransitions();
+    });
+
+const Page charts(
+    "charts",
+    "The live charts, open: --engine ID, --rpm N (0 leaves the engine off), --throttle PERCENT, --gear N, --header ID, "
+    "--exhaust KIND, --lift S (releases the throttle this long before the picture)",
+    [](TestApp& app, const PageSwitches& switches) {
+        app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
+        auto& shell = app.App.Add<UI::AppShell>();
+        app.App.Add<Audio::EngineAudioRunner>();
+        app.Frames(2);
+        shell.Session()->SetHeader(switches.Value("header", "stock"));
+        shell.Session()->SetExhaust(switches.Value("exhaust", "stock"));
+
+        // Nothing but the charts, on a screen that holds them all
+        UI::ChartsPanel& panel = shell.Drive()->Charts();
+        for (const auto& other : shell.Drive()->Children())
+            if (other.get() != &panel) UI::Ui::Show(*other, false);
+        Platform::Element& frame = *app.Find(".app");
+        UI::Ui::Show(frame, false);
+        Drive(app, switches, *shell.Controller());
+        UI::Ui::Show(frame, true);
+        panel.SetExpanded(true);
+        const int width = static_cast<int>(app.Panel.Width());
+        for (int i = 0; i < 3; i++) {
+            app.Frames(2);
+            app.Resize(width, static_cast<int>(panel.WorldBounds().Bottom()) + 16);
+        }
+        if (switches.Has("lift")) {
+            shell.Controller()->SetThrottleFromPointer(0);
+            app.Wait(switches.Number("lift", 0));
+        }
+        app.Wait(0.2);
     });
 
 }  // namespace
