@@ -147,6 +147,8 @@ public:
     const std::optional<Text>& RecoveredDraft() const { return _recoveredDraft; }
 
 private:
+    static constexpr char BusyText[] = "正在载入，请稍候";
+
     void Changed(Effect effect);
     /// A change that pages show and that is saved, but that nothing else has to follow.
     void Noted();

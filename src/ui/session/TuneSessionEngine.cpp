@@ -16,7 +16,6 @@ namespace Js = Physics::Js;
 namespace {
 
 constexpr char Pending[] = "有未应用的修改 · 当前引擎继续使用原配置";
-constexpr char Reloading[] = "正在载入，请稍候";
 
 }  // namespace
 
@@ -70,7 +69,7 @@ std::optional<Text> TuneSession::SetBuildValue(const Text& key, const JsonValue&
 }
 
 std::optional<Text> TuneSession::ApplyBuildPatch(const JsonValue& patch, const std::optional<Text>& doneText) {
-    if (Busy()) return Reloading;
+    if (Busy()) return BusyText;
     const bool live = !DraftMode();
     try {
         if (live) {
@@ -171,7 +170,7 @@ void TuneSession::SetDurability(const Text& mode) {
 
 std::optional<bool> TuneSession::SelectEngine(const Text& id) {
     if (Busy()) {
-        Say(Reloading);
+        Say(BusyText);
         return {};
     }
     if (!Model().Catalog.HasEngine(id)) return {};
@@ -192,7 +191,7 @@ std::optional<bool> TuneSession::SelectEngine(const Text& id) {
 }
 
 std::optional<Text> TuneSession::CommitReinforcement(std::string_view key, std::string_view raw) {
-    if (Busy()) return Reloading;
+    if (Busy()) return BusyText;
     if (const auto refusal = Model().CommitReinforcementValue(key, raw, EngineId(), Build())) {
         Noted();
         return refusal;

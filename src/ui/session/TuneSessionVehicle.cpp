@@ -16,8 +16,6 @@ namespace JsMath = Physics::JsMath;
 
 namespace {
 
-constexpr char Reloading[] = "正在载入，请稍候";
-
 int ForwardGears(const Tuning::VehicleTuning& vehicle) { return static_cast<int>(vehicle.Ratios().Count()) - 1; }
 
 }  // namespace
@@ -33,7 +31,7 @@ void TuneSession::FollowGearbox() {
 }
 
 std::optional<Text> TuneSession::CommitVehicle(std::string_view key, const Text& raw) {
-    if (Busy()) return Reloading;
+    if (Busy()) return BusyText;
     if (key == "forwardGears" && !Controller.IsOff()) {
         const double gears = std::trunc(JsMath::StringToNumber(raw));
         if (JsMath::IsFinite(gears) && gears >= 1 && gears < CurrentGear())
@@ -51,7 +49,7 @@ std::optional<Text> TuneSession::CommitVehicle(std::string_view key, const Text&
 }
 
 std::optional<Text> TuneSession::SetGearRatio(int gearIndex, std::string_view raw) {
-    if (Busy()) return Reloading;
+    if (Busy()) return BusyText;
     std::optional<Text> refusal;
     Bridge().ApplyTuning([&](TuningModel& model) { refusal = model.SetGearRatio(gearIndex, raw); });
     if (refusal) {
@@ -68,7 +66,7 @@ std::optional<Text> TuneSession::RestoreVehicleFactory(bool ratiosOnly) {
         Say(text);
         return text;
     };
-    if (Busy()) return refuse(Reloading);
+    if (Busy()) return refuse(BusyText);
     const int gears = ForwardGears(Model().FactoryVehicleTuning());
     const std::string count = std::to_string(gears);
     if (!Controller.IsOff() && gears < CurrentGear())
