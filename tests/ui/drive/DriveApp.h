@@ -57,6 +57,9 @@ struct DriveApp : TestApp {
 private:
     DriveController& Started() {
         Frames(3);
+        // An app that ran before may have left another page.
+        Shell.SelectWorkspace("drive");
+        Frames();
         return *Shell.Controller();
     }
 };
