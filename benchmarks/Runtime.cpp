@@ -34,7 +34,7 @@ void CommandToFrame(benchmark::State& state) {
     double gear = 0;
     for (auto _ : state) {
         const auto begin = std::chrono::steady_clock::now();
-        const std::int64_t sent = host.Command(Physics::Js::Obj().Set("type", "select-gear").Set("gear", gear = 1 - gear));
+        const std::int64_t sent = host.Command(Physics::Js::Obj().Set("type", "set-gear").Set("gear", gear = 1 - gear));
         events.clear();
         markers.clear();
         for (const SimFrame* frame = nullptr; !frame || frame->AppliedCommandSeq < sent; frame = host.Acquire(events, markers))
