@@ -66,6 +66,14 @@ void ChartTile::SetPixelsPerPoint(float pixels) {
     _staticDirty = true;
 }
 
+void ChartTile::AddLegend(std::string_view swatch, const Text& text) {
+    if (!_legend) _legend = &Ui::Box("chart-legend", *_foot);
+    Element& item = Ui::Box("chart-legend__item", *_legend);
+    Ui::Box("chart-legend__swatch chart-swatch--" + std::string(swatch), item);
+    Ui::Text(text, "chart-legend__text", item);
+    Ui::Show(*_foot, true);
+}
+
 void ChartTile::FollowGeometry() {
     FitHeight();
     const Rect box = _canvas->ContentRect();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "runtime/SimFrame.h"
 #include "ui/drive/charts/ChartEngine.h"
 #include "ui/kit/ChartLabels.h"
@@ -28,6 +30,9 @@ struct ChartContext {
     void Fill(DriveController& controller, float dt);
 };
 
+/// What the charts draw or fade by: never below 0 or above 1.
+inline float Share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
+
 /// A card with a live drawing. What stands still is drawn after a change of size or engine, what moves some thirty times a
 /// second while the card can be seen.
 class ChartTile : public Element {
@@ -53,6 +58,8 @@ protected:
     /// What stands still depends on more than size and engine, and that changed.
     void InvalidateStatic() { _staticDirty = true; }
     void SetMeta(const Text& text) { _meta->SetText(text); }
+    /// Explains a colour in the foot; "power" is the swatch of class chart-swatch--power.
+    void AddLegend(std::string_view swatch, const Text& text);
     /// Null before the first one.
     const ChartEngine* Engine() const { return _engine; }
     ChartLabels& Labels() { return _labels; }
@@ -72,6 +79,7 @@ private:
     ChartLayer* _front;
     ChartLabels _labels;
     Element* _foot;
+    Element* _legend = nullptr;
     const ChartEngine* _engine = nullptr;
     Rect _area;
     bool _staticDirty = true;

@@ -1,9 +1,13 @@
 #include "ui/drive/charts/ChartsPanel.h"
 
 #include "ui/drive/Refreshing.h"
+#include "ui/drive/charts/CylinderMapChart.h"
 #include "ui/drive/charts/DynoMiniChart.h"
+#include "ui/drive/charts/FiringTimelineChart.h"
 #include "ui/drive/charts/GearboxChart.h"
+#include "ui/drive/charts/HeaderFlowChart.h"
 #include "ui/drive/charts/SectionChart.h"
+#include "ui/drive/charts/TailFlowChart.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
@@ -22,7 +26,11 @@ ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
              Content);
     _telemetry = &Content.Make<TelemetryStrip>();
     Element& grid = Ui::Box("charts-grid", Content);
+    Add<CylinderMapChart>(grid);
     Add<SectionChart>(grid);
+    Add<FiringTimelineChart>(grid);
+    Add<HeaderFlowChart>(grid);
+    Add<TailFlowChart>(grid);
     _gearbox = &Add<GearboxChart>(grid, controller);
     Add<SoundChart>(grid);
     if (session) Add<DynoMiniChart>(grid, session->Dyno);

@@ -29,8 +29,6 @@ bool CutsFuel(const ChartContext& context) {
     return context.Ready && (context.Frame->EngineFlow.FuelCut || context.Frame->EngineFlow.LimiterFuelCut);
 }
 
-float Share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
-
 /// From upright, to the right, in radians. The banks are those of the shown cylinders.
 float TiltOf(const ChartEngine& engine, std::size_t index, int bank) {
     const float side = index == 0 ? -1.0f : 1.0f;

@@ -41,16 +41,9 @@ double PlayedSound::Level() const {
 Text PlayedSound::LevelText(double dbfs) { return levels.Get(static_cast<std::int64_t>(RoundHalfEven(std::max(-99.0, dbfs)))); }
 
 SoundChart::SoundChart() : ChartTile("声音波形 · 阶次谱", "chart-tile--sound") {
-    Element& legend = Ui::Box("chart-legend", Foot());
-    const auto entry = [&](std::string_view swatch, const Text& text) {
-        Element& item = Ui::Box("chart-legend__item", legend);
-        Ui::Box("chart-legend__swatch chart-swatch--" + std::string(swatch), item);
-        Ui::Text(text, "chart-legend__text", item);
-    };
-    entry("signal", "输出波形");
-    entry("intake", "阶次能量");
-    entry("power", "点火阶次");
-    Ui::Show(Foot(), true);
+    AddLegend("signal", "输出波形");
+    AddLegend("intake", "阶次能量");
+    AddLegend("power", "点火阶次");
     _shown.fill(Silence);
 }
 
