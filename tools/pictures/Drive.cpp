@@ -80,7 +80,7 @@ const Page charts(
         const int width = static_cast<int>(app.Panel.Width());
         for (int i = 0; i < 3; i++) {
             app.Frames(2);
-            app.Resize(width, static_cast<int>(panel.WorldBounds().Bottom()) + 16);
+            app.Resize(width, static_cast<int>(panel.WorldBounds().Bottom()) + 32);
         }
         if (switches.Has("lift")) {
             shell.Controller()->SetThrottleFromPointer(0);

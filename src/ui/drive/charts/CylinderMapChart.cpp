@@ -21,6 +21,7 @@ constexpr double WarmFrom = 58, HotFrom = 101;
 constexpr double MarkedMisfire = 0.2, MarkedWear = 0.7, MarkedLeak = 0.3;
 // Smaller bores have no room for their names, smaller rotors none for theirs.
 constexpr float NamedBore = 9, NamedRotor = 12;
+constexpr float WidestCell = 150;
 
 Text WarmthText(double celsius) {
     if (celsius < WarmFrom) return "暖机中";
@@ -104,12 +105,14 @@ void CylinderMapChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
     const ChartEngine& engine = *Engine();
     const auto columns = static_cast<float>(LongestRow());
     const bool banks = _rows.size() > 1;
-    const float left = banks ? 34 : 6, rowHeight = (area.Height - 16) / static_cast<float>(_rows.size()),
-                columnWidth = (area.Width - left - 8) / columns;
+    const float left = banks ? 34 : 6, width = area.Width - left - 8;
+    // A lone cylinder doesn't lie in a long block.
+    const float rowHeight = (area.Height - 16) / static_cast<float>(_rows.size()),
+                columnWidth = std::min(width / columns, WidestCell);
     _radius = std::clamp(std::min(columnWidth, rowHeight) * 0.36f, 5.0f, 26.0f);
     for (std::size_t i = 0; i < _rows.size(); i++) {
         const auto count = static_cast<float>(_rows[i].size());
-        const float x = left + columnWidth * (columns - count) / 2, y = rowHeight * (static_cast<float>(i) + 0.5f) + 8;
+        const float x = left + (width - columnWidth * count) / 2, y = rowHeight * (static_cast<float>(i) + 0.5f) + 8;
         const float half = std::min(rowHeight * 0.46f, _radius * 1.55f);
         mesh.FillRoundRect({x + 2, y - half, columnWidth * count - 4, 2 * half}, std::min(_radius * 0.6f, 10.0f),
                            ChartColors::Metal);
