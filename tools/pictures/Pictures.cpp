@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "Page.h"
+#include "ui/kit/UiSettings.h"
 
 using namespace Torvane;
 
@@ -35,6 +36,8 @@ void Draw(const std::vector<std::string>& arguments) {
     const std::string file = switches.Value("out", name + ".png");
 
     TestApp app(Platform::ApplicationOptions::Read(arguments));
+    // As on a computer with a graphics device
+    UI::UiSettings::SetMode(UI::PerformanceMode::Quality);
     page->second->Open(app, switches);
     app.Frames();
     app.SavePicture(file);

@@ -124,8 +124,10 @@ bool HasSeries(std::string_view device, std::string_view prefix, char leastDigit
 }
 
 PerformanceTier Detect(const Platform::SystemInfo& system) {
-    if (!UiScaler::IsTouchDevice()) return PerformanceTier::Quality;
     const std::string_view device = system.GraphicsDevice;
+    // Without a graphics device the processor draws everything, however large the computer is.
+    if (device.starts_with("llvmpipe") || device.starts_with("softpipe")) return PerformanceTier::Smooth;
+    if (!UiScaler::IsTouchDevice()) return PerformanceTier::Quality;
     bool strong = true;
     if (system.Kind == Platform::SystemKind::Android) {
         constexpr int EnoughMemoryMb = 7000;

@@ -98,6 +98,7 @@ TEST_F(SettingsTest, TierFollowsTheDevice) {
         {SystemKind::Ios, "Apple A13 GPU", 4096, PerformanceTier::Standard},
         {SystemKind::Ios, "", 4096, PerformanceTier::Standard},
         {SystemKind::Other, "Mali-G57", 4096, PerformanceTier::Quality},
+        {SystemKind::Other, "llvmpipe (LLVM 15.0.6, 256 bits)", 65536, PerformanceTier::Smooth},
     };
     for (const auto& each : cases) {
         SystemInfo::Current().Kind = each.Kind;
