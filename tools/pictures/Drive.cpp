@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Page.h"
 #include "audio/platform/EngineAudioRunner.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -77,10 +79,10 @@ const Page charts(
         Drive(app, switches, *shell.Controller());
         UI::Ui::Show(frame, true);
         panel.SetExpanded(true);
-        const int width = static_cast<int>(app.Panel.Width());
+        const auto& scroll = static_cast<Platform::ScrollView&>(*app.Find(".app__scroll"));
         for (int i = 0; i < 3; i++) {
             app.Frames(2);
-            app.Resize(width, static_cast<int>(panel.WorldBounds().Bottom()) + 32);
+            app.Resize(static_cast<int>(app.Panel.Width()), static_cast<int>(std::ceil(app.Panel.Height() + scroll.MaxOffset())));
         }
         if (switches.Has("lift")) {
             shell.Controller()->SetThrottleFromPointer(0);

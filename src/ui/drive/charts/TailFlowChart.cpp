@@ -15,6 +15,8 @@ namespace {
 
 /// The drawing's distance from the sides and the top.
 constexpr float Side = 8, Top = 30;
+/// Of both pipes at the engine, away from the middle.
+constexpr float PipeStart = 0.28f;
 constexpr double Tau = 2 * std::numbers::pi;
 /// What burns in a pipe heats the gas by so many degrees.
 constexpr double FlashDegrees = 56;
@@ -118,8 +120,8 @@ void TailFlowChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
         const float side = pipe == 0 ? -1.0f : 1.0f;
         const auto knot = [&](float x, float away) { return At(x, 0.5f + side * away); };
         const auto& [first, second, third] = _layout->Bends;
-        const Point knots[] = {knot(0, 0.28f), knot(first.X, first.Away), knot(second.X, second.Away), knot(third.X, third.Away),
-                               knot(_layout->End.X * PipeEnd(), _layout->End.Away)};
+        const Point knots[] = {knot(0, PipeStart), knot(first.X, first.Away), knot(second.X, second.Away),
+                               knot(third.X, third.Away), knot(_layout->End.X * PipeEnd(), _layout->End.Away)};
         _pipes.Through(pipe, knots);
         ExhaustPipes::Draw(mesh, std::as_const(_pipes).Points(pipe), _pipeWidth + 3, _pipeWidth * 0.5f);
     }
@@ -171,7 +173,9 @@ void TailFlowChart::PlaceTurbos(ChartMesh& mesh) {
     for (std::size_t i = 0; _turboCount > 1 && i < _turboCount; i++) {
         const std::size_t first = i < upper ? 0 : upper, beside = i < upper ? upper : _turboCount - upper;
         // Two on a pipe stand side by side.
-        _turbos[i] = At(beside == 1 ? 0.08f : i == first ? 0.05f : 0.14f, i < upper ? 0.26f : 0.74f);
+        const float x = beside == 1 ? 0.08f : i == first ? 0.05f : 0.14f;
+        const float away = PipeStart + (_layout->Bends[0].Away - PipeStart) * x / _layout->Bends[0].X;
+        _turbos[i] = At(x, 0.5f + (i < upper ? -away : away));
     }
     for (std::size_t i = 0; i < _turboCount; i++) {
         mesh.FillCircle(_turbos[i], _turboRadius, ChartColors::Metal);
