@@ -32,6 +32,10 @@ void ChartContext::Fill(DriveController& controller, float dt) {
     Dt = std::min(dt, LongestStep);
 }
 
+double ChartContext::MapKpa() const {
+    return Controller->Model.AppDieselModel() ? Frame->Systems.MapBar * 100 : Frame->EngineFlow.MapKpa;
+}
+
 ChartTile::ChartTile(const Text& title, std::string_view classes)
     : Element("chart-tile"),
       _meta([&] {

@@ -28,6 +28,8 @@ struct ChartContext {
     float Dt = 0;      ///< s since the last drawing, at most 0.5
 
     void Fill(DriveController& controller, float dt);
+    /// Absolute, of the manifold; only while Ready. Diesels have it from another model.
+    double MapKpa() const;
 };
 
 /// What the charts draw or fade by: never below 0 or above 1.

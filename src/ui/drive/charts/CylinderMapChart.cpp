@@ -206,7 +206,7 @@ void CylinderMapChart::TickText(const ChartContext& context) {
     _temperatureNote->SetText(context.Coasting ? Text("熄火冷却") : context.Running ? WarmthText(temperature) : Text("待机"));
 
     const auto& flows = context.Frame->EngineFlow;
-    _boost->SetValue(std::max(0.0, (flows.MapKpa - 101.3) / 100), 2);
+    _boost->SetValue(std::max(0.0, (context.MapKpa() - 101.3) / 100), 2);
     _throttle->SetValue(flows.Throttle * 100);
     _airFill->SetScale(Share(Engine()->Turbo          ? flows.TurboSpool
                              : Engine()->Supercharger ? flows.SuperchargerDrive

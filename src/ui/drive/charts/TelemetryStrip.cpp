@@ -96,7 +96,7 @@ void TelemetryStrip::ShowAir(const ChartContext& context, const ChartEngine* eng
     const auto& flow = context.Frame->EngineFlow;
     const auto& systems = context.Frame->Systems;
     const bool diesel = context.Controller->Model.AppDieselModel();
-    const double air = diesel ? systems.AirFlowGps / 1000 : flow.AirKgS, mapKpa = diesel ? systems.MapBar * 100 : flow.MapKpa;
+    const double air = diesel ? systems.AirFlowGps / 1000 : flow.AirKgS, mapKpa = context.MapKpa();
     // What the air fills at the pressure and temperature of the manifold
     const double dieselVolume = air * 287.05 * (systems.IntakeTempC + 273.15) / std::max(1.0, mapKpa * 1000) * 60000;
     _air->SetValue(air, FlowDecimals(air));
