@@ -13,6 +13,7 @@
 #include "ui/kit/NeutralNames.h"
 #include "ui/kit/Ui.h"
 #include "ui/kit/UiSettings.h"
+#include "ui/race/RaceScreen.h"
 #include "ui/session/pages/GarageDialog.h"
 #include "ui/session/pages/VehiclePage.h"
 #include "ui/session/pages/WorkshopPage.h"
@@ -20,6 +21,7 @@
 #include "ui/shell/SettingsDialog.h"
 #include "ui/shell/StartDialogs.h"
 #include "ui/shell/Styles.h"
+#include "ui/shell/TrackPickerDialog.h"
 #include "visuals/engine/EngineView.h"
 
 namespace Torvane::UI {
@@ -81,6 +83,12 @@ void AppShell::Subscribe() {
     _controller->Bridge.StatusChanged.Add([this](const Text& text) { _session->Say(text); });
     _controller->Bridge.EventReceived.Add([this](const SimEvent& event) { OnSimEvent(event); });
     _session->Status.Add([this](const Text& text) { OnStatus(text); });
+    _controller->SceneChanged.Add([this](DriveScene scene) {
+        if (scene == DriveScene::Engine)
+            CloseRace();
+        else
+            OpenRace(scene == DriveScene::Drag);
+    });
     if (_audio) _session->SoundChanged.Add([this] { _audio->RefreshProfile(); });
 }
 
@@ -105,6 +113,7 @@ void AppShell::SelectWorkspace(const Text& id) {
     if (_workspace != "drive") {
         // A finger may still hold them.
         _drive->ReleaseControls();
+        _race->CancelTouches();
         _console->ReleaseAll();
     }
     Ui::Show(*_drive, _workspace == "drive");
@@ -117,6 +126,7 @@ void AppShell::SelectWorkspace(const Text& id) {
 
 void AppShell::OnStatus(const Text& message) {
     if (message.Empty() || !_drive) return;
+    if (_race->IsOpen()) _race->ShowNotice(message);
     _drive->SetNotice(message);
     if (_workspace != "drive" || _modals->IsOpen()) ShowToast(message);
 }
@@ -133,6 +143,35 @@ void AppShell::OpenGarage() {
         _garage =
             std::make_unique<GarageDialog>(*_session, [this](bool switched) { SelectWorkspace(switched ? "drive" : "engine"); });
     _modals->Open(_garage->Dialog);
+}
+
+void AppShell::OpenTrackPicker() {
+    _modals->Open(TrackPickerDialog::Create(_controller->Circuit(), [this](const Runtime::TrackLayout& layout) {
+        _controller->SelectCircuit(layout);
+        UiSettings::SetRaceTrack(layout.Id);
+        _controller->SetScene(DriveScene::Circuit);
+    }));
+}
+
+void AppShell::OpenRace(bool dragStrip) {
+    _keys.Release(*_controller);
+    if (!_trackView) _trackView = &Application::Current()->Add<Visuals::TrackView>();
+    _trackView->SetQuality(EngineViewBinding::QualityFor(UiSettings::Tier()));
+    SelectWorkspace("drive");
+    if (dragStrip)
+        _race->OpenDrag(*_trackView);
+    else
+        _race->Open(*_trackView, _controller->Circuit());
+    Ui::Show(*_app, false);
+    _orientation.Lock();
+}
+
+void AppShell::CloseRace() {
+    if (!_race->IsOpen()) return;
+    _keys.Release(*_controller);
+    _race->Close();
+    Ui::Show(*_app, true);
+    _orientation.Unlock();
 }
 
 void AppShell::OpenSettings() { _modals->Open(SettingsDialog::Create(_audio)); }

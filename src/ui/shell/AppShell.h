@@ -24,7 +24,8 @@ class EngineAudioRunner;
 }
 namespace Torvane::Visuals {
 class EngineView;
-}
+class TrackView;
+}  // namespace Torvane::Visuals
 
 namespace Torvane::UI {
 
@@ -32,6 +33,7 @@ class DrivePage;
 class EngineViewBinding;
 class GarageDialog;
 class MobileConsole;
+class RaceScreen;
 class VehiclePage;
 class WorkshopPage;
 
@@ -50,6 +52,7 @@ public:
     WorkshopPage* Workshop() const { return _workshop; }
     VehiclePage* Vehicle() const { return _vehicle; }
     GarageDialog* Garage() const { return _garage.get(); }
+    RaceScreen* Race() const { return _race; }
     ModalHost* Modals() const { return _modals; }
 
     /// "drive", "engine" or "vehicle".
@@ -75,6 +78,9 @@ private:
     void OpenStartDialogs();
     void OpenGarage();
     void OpenSettings();
+    void OpenTrackPicker();
+    void OpenRace(bool dragStrip);
+    void CloseRace();
     void OnStatus(const Text& message);
     void OnSimEvent(const Physics::SimEvent& event);
 
@@ -97,6 +103,8 @@ private:
     Runtime::TorvaneRunner* _runner = nullptr;
     Audio::EngineAudioRunner* _audio = nullptr;
     Visuals::EngineView* _engineView = nullptr;
+    /// Made for the first race.
+    Visuals::TrackView* _trackView = nullptr;
 
     std::unique_ptr<DriveController> _controller;
     std::unique_ptr<TuneStorage> _storage;
@@ -121,6 +129,7 @@ private:
     Platform::Label* _faultText = nullptr;
     Platform::Element* _toast = nullptr;
     Platform::Label* _toastText = nullptr;
+    RaceScreen* _race = nullptr;
     PerfOverlay* _perfOverlay = nullptr;
     ModalHost* _modals = nullptr;
     Platform::Element* _reloadOverlay = nullptr;

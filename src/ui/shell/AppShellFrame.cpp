@@ -7,6 +7,7 @@
 #include "ui/drive/MobileConsole.h"
 #include "ui/kit/Ui.h"
 #include "ui/kit/UiSettings.h"
+#include "ui/race/RaceScreen.h"
 #include "ui/session/pages/VehiclePage.h"
 #include "ui/session/pages/WorkshopPage.h"
 #include "ui/shell/AppShell.h"
@@ -39,6 +40,8 @@ void AppShell::Update(float seconds) {
     ApplyScreen();
     if (InputIsBlocked())
         _keys.Release(*_controller);
+    else if (_race->IsOpen())
+        _keys.TickRace(*_controller, *_race);
     else
         _keys.Tick(*_controller);
     _controller->Tick(seconds);
@@ -54,7 +57,7 @@ void AppShell::Update(float seconds) {
     const bool reloading = _session->Busy() || _controller->Bridge.RuntimeReloading();
     if (reloading != _reloadShown) Ui::Show(*_reloadOverlay, _reloadShown = reloading);
     Ui::Toggle(*_tabs[1], "has-draft", _session->HasDraft());
-    if (_consoleVisible) _console->Tick(seconds);
+    if (_consoleVisible && !_race->IsOpen()) _console->Tick(seconds);
     if (_engineBinding) _engineBinding->Tick();
 
     const bool viewRuns = _engineBinding && _engineView->IsEnabled();
@@ -64,6 +67,11 @@ void AppShell::Update(float seconds) {
 }
 
 void AppShell::TickPage(float seconds) {
+    if (_race->IsOpen()) {
+        _drive->Viewport().SetShown(false);
+        _race->Refresh(seconds);
+        return;
+    }
     if (_workspace == "drive") {
         _drive->Tick(seconds, _scroll->WorldBounds());
         return;
@@ -117,6 +125,10 @@ void AppShell::ApplyScreen() {
     _drive->Viewport().SetPixelsPerPoint(scale);
     _drive->Charts().SetPixelsPerPoint(scale);
     ApplyConsolePadding();
+
+    _race->SetTouchLayout(touch);
+    _race->SetPixelsPerPoint(scale);
+    _race->SetSafeInsets(inset);
 }
 
 void AppShell::PlacePerfOverlay(Breakpoint breakpoint, const Platform::Insets& inset) {

@@ -7,6 +7,7 @@
 #include "ui/drive/MobileConsole.h"
 #include "ui/kit/Ui.h"
 #include "ui/kit/UiColors.h"
+#include "ui/race/RaceScreen.h"
 #include "ui/session/pages/VehiclePage.h"
 #include "ui/session/pages/WorkshopPage.h"
 #include "ui/shell/AppShell.h"
@@ -74,6 +75,8 @@ void AppShell::BuildTree() {
     BuildPages();
     BuildMessages();
 
+    _race = &_root->Make<RaceScreen>(*_controller);
+    _race->ExitRequested.Add([this] { _controller->SetScene(DriveScene::Engine); });
     _perfOverlay = &_root->Make<PerfOverlay>();
     _modals = &_root->Make<ModalHost>();
     _reloadOverlay = &Ui::Box("reload-overlay", *_root);
@@ -115,6 +118,7 @@ void AppShell::BuildPages() {
     Element& pages = _scroll->Content();
     pages.AddClass("app__content");
     _drive = &pages.Make<DrivePage>(*_controller, _session.get(), [this](bool on) { _session->SetLifetime(on); });
+    _drive->OfferScenes([this] { OpenTrackPicker(); });
     _workshop = &pages.Make<WorkshopPage>(
         *_controller, *_session, [this] { OpenGarage(); },
         [this](std::shared_ptr<Modal> modal) { _modals->Open(std::move(modal)); });

@@ -1,7 +1,9 @@
 #include "ui/shell/DrivingKeys.h"
 
+#include <utility>
+
 #include "platform/input/Input.h"
-#include "ui/session/DriveController.h"
+#include "ui/race/RaceScreen.h"
 
 namespace Torvane::UI {
 
@@ -16,7 +18,7 @@ bool EitherIsHeld(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Cu
 
 }  // namespace
 
-void DrivingKeys::Tick(DriveController& controller) {
+void DrivingKeys::TickStart(DriveController& controller) {
     const Input& input = Input::Current();
     if (input.WentDown(Key::Space)) {
         if (controller.IsOff()) {
@@ -30,7 +32,11 @@ void DrivingKeys::Tick(DriveController& controller) {
         _start = false;
         controller.ReleaseStart();
     }
+}
 
+void DrivingKeys::Tick(DriveController& controller) {
+    const Input& input = Input::Current();
+    TickStart(controller);
     if (EitherWentDown(Key::W, Key::Up)) SetThrottle(controller, true);
     if (EitherWentUp(Key::W, Key::Up) && !EitherIsHeld(Key::W, Key::Up)) SetThrottle(controller, false);
     if (EitherWentDown(Key::S, Key::Down)) SetBrake(controller, true);
@@ -39,7 +45,33 @@ void DrivingKeys::Tick(DriveController& controller) {
     if (input.WentDown(Key::E)) controller.Shift(1);
 }
 
+void DrivingKeys::TickRace(DriveController& controller, RaceScreen& race) {
+    const Input& input = Input::Current();
+    _racing = true;
+    TickStart(controller);
+    controller.SetRaceKeys(EitherIsHeld(Key::W, Key::Up), EitherIsHeld(Key::S, Key::Down));
+    controller.SetKeySteer(static_cast<int>(EitherIsHeld(Key::A, Key::Left)) -
+                           static_cast<int>(EitherIsHeld(Key::D, Key::Right)));
+    controller.SetKeyHandbrake(input.IsHeld(Key::X) || EitherIsHeld(Key::LeftShift, Key::RightShift));
+    if (input.WentDown(Key::Q)) controller.RaceShift(-1);
+    if (input.WentDown(Key::E)) controller.RaceShift(1);
+    if (race.IsDragStrip()) {
+        if (EitherWentDown(Key::Return, Key::KeypadEnter)) race.PressGo();
+    } else {
+        if (input.WentDown(Key::R)) race.Rescue();
+        if (input.WentDown(Key::B)) race.ToggleAssist();
+        if (input.WentDown(Key::F)) race.ToggleDrift();
+    }
+    // Last, because the race is over then.
+    if (input.WentDown(Key::Escape)) controller.SetScene(DriveScene::Engine);
+}
+
 void DrivingKeys::Release(DriveController& controller) {
+    if (std::exchange(_racing, false)) {
+        controller.SetRaceKeys(false, false);
+        controller.SetKeySteer(0);
+        controller.SetKeyHandbrake(false);
+    }
     if (_start) {
         _start = false;
         controller.ReleaseStart();

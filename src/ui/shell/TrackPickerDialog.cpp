@@ -1,12 +1,11 @@
 #include "ui/shell/TrackPickerDialog.h"
 
-#include <algorithm>
-#include <cmath>
 #include <string>
 
 #include "physics/values/Js.h"
 #include "platform/ui/Painter.h"
 #include "ui/kit/PressButton.h"
+#include "ui/race/TrackOutline.h"
 
 namespace Torvane::UI {
 
@@ -14,39 +13,16 @@ using Runtime::TrackLayout;
 
 namespace {
 
-constexpr float SmallestMap = 8, Margin = 5;
-constexpr int OutlinePoints = 220;
-constexpr Color Tarmac{0.92f, 0.94f, 0.97f, 0.92f}, Dirt{0.82f, 0.62f, 0.40f, 1}, StartLine{1, 0.54f, 0.12f, 1};
+constexpr float SmallestMap = 8;
+constexpr Color Tarmac{0.92f, 0.94f, 0.97f, 0.92f}, Dirt{0.82f, 0.62f, 0.40f, 1};
 
 }  // namespace
 
 void TrackPickerDialog::DrawOutline(Platform::Painter& painter, const TrackLayout& layout) {
     const Rect box = painter.Content();
     if (box.Width < SmallestMap || box.Height < SmallestMap) return;
-    const double width = layout.MaxX - layout.MinX, height = layout.MaxY - layout.MinY;
-    const double scale =
-        std::min((box.Width - 2 * Margin) / std::max(1.0, width), (box.Height - 2 * Margin) / std::max(1.0, height));
-    const double left = box.X + (box.Width - width * scale) / 2, top = box.Y + (box.Height - height * scale) / 2;
-    const auto place = [&](int sample) {
-        return Point{static_cast<float>(left + scale * (layout.X[sample] - layout.MinX)),
-                     static_cast<float>(top + scale * (layout.MaxY - layout.Y[sample]))};
-    };
-
-    painter.BeginPath();
-    painter.MoveTo(place(0));
-    const int step = std::max(1, layout.Samples / OutlinePoints);
-    for (int i = step; i < layout.Samples; i += step) painter.LineTo(place(i));
-    painter.ClosePath();
-    painter.Stroke(layout.Surface == TrackLayout::Ground::Dirt ? Dirt : Tarmac, 2.2f, Platform::LineCap::Butt,
-                   Platform::LineJoin::Round);
-
-    const Point start = place(0);
-    const auto heading = static_cast<float>(layout.Heading[0]);
-    const Point across{4 * std::sin(heading), 4 * std::cos(heading)};
-    painter.BeginPath();
-    painter.MoveTo({start.X + across.X, start.Y + across.Y});
-    painter.LineTo({start.X - across.X, start.Y - across.Y});
-    painter.Stroke(StartLine, 2);
+    const Color& road = layout.Surface == TrackLayout::Ground::Dirt ? Dirt : Tarmac;
+    TrackOutline(layout, box, 5).Draw(painter, {road, 2.2f, 4, 220});
 }
 
 std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout& current, std::function<void(const TrackLayout&)> chosen) {

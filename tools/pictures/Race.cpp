@@ -1,0 +1,42 @@
+#include "Page.h"
+#include "audio/platform/EngineAudioRunner.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "ui/session/DriveController.h"
+#include "ui/shell/AppShell.h"
+
+namespace Torvane {
+
+namespace {
+
+const Page race("race",
+                "A race: --layout ID or --strip, --engine ID, --gas S (drives for so long), --brake S (then brakes), --menu",
+                [](TestApp& app, const PageSwitches& switches) {
+                    auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
+                    auto& shell = app.App.Add<UI::AppShell>();
+                    app.Frames(2);
+                    UI::DriveController& drive = *shell.Controller();
+                    shell.SelectWorkspace("vehicle");
+                    runner.Bridge()->BeginStartHold(true);
+                    app.WaitFor([&] { return drive.IsOn(); });
+                    drive.ReleaseStart();
+                    drive.SelectCircuit(Runtime::TrackLayout::ById(switches.Value("layout", "mixed")));
+                    drive.SetScene(switches.Has("strip") ? UI::DriveScene::Drag : UI::DriveScene::Circuit);
+                    app.Frames(2);
+                    const auto hold = [&](Platform::Key key, const char* seconds) {
+                        app.Hold(key);
+                        app.Wait(switches.Number(seconds, 0));
+                        app.Release(key);
+                    };
+                    if (switches.Has("strip")) {
+                        app.Strike(Platform::Key::Return);
+                        app.Wait(switches.Number("gas", 0));
+                    } else {
+                        hold(Platform::Key::W, "gas");
+                        hold(Platform::Key::S, "brake");
+                    }
+                    if (switches.Has("menu")) app.Click("菜单");
+                });
+
+}  // namespace
+
+}  // namespace Torvane
