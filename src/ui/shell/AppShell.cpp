@@ -69,10 +69,11 @@ void AppShell::TryBuild() {
     if (late && _draftRestored) _controller->Bridge.QueueConfiguration();
     Subscribe();
     BuildTree();
+    _autotest = DeviceAutotest::TryCreate(*_controller);
     OpenStartDialogs();
     if (_engineView)
         _engineBinding = std::make_unique<EngineViewBinding>(*_engineView, *_runner, _drive->Viewport(), *_controller);
-    SelectWorkspace(UiSettings::Workspace());
+    SelectWorkspace(_autotest ? Text("drive") : UiSettings::Workspace());
 }
 
 void AppShell::Subscribe() {
@@ -94,7 +95,7 @@ void AppShell::Subscribe() {
 
 void AppShell::OpenStartDialogs() {
     std::shared_ptr<Modal> welcome;
-    if (WelcomeDialog::Enabled()) welcome = WelcomeDialog::Create([this](const Text& text) { ShowToast(text); });
+    if (WelcomeDialog::Enabled() && !_autotest) welcome = WelcomeDialog::Create([this](const Text& text) { ShowToast(text); });
     if (_session->StartRecovered()) {
         const auto recovery = StartRecoveryDialog::Create(_session->RecoveredDraft());
         if (welcome) recovery->Closed.Add([this, welcome] { _modals->Open(welcome); });

@@ -12,6 +12,7 @@
 #include "ui/kit/PressButton.h"
 #include "ui/kit/UiScaler.h"
 #include "ui/session/TuneSession.h"
+#include "ui/shell/DeviceAutotest.h"
 #include "ui/shell/DrivingKeys.h"
 #include "ui/shell/OrientationLock.h"
 #include "ui/shell/PerfOverlay.h"
@@ -111,6 +112,8 @@ private:
     std::unique_ptr<TuneSession> _session;
     std::unique_ptr<GarageDialog> _garage;
     std::unique_ptr<EngineViewBinding> _engineBinding;
+    /// Null unless the device is being tested.
+    std::unique_ptr<DeviceAutotest> _autotest;
     DrivingKeys _keys;
     OrientationLock _orientation;
 

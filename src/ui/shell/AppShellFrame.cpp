@@ -46,6 +46,7 @@ void AppShell::Update(float seconds) {
         _keys.Tick(*_controller);
     _controller->Tick(seconds);
     _session->Tick(seconds);
+    if (_autotest) _autotest->Tick(seconds);
     UpdateFaultBanner();
     _orientation.Tick(seconds);
     TickPage(seconds);

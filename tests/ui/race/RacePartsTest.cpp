@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "harness/TestApp.h"
+#include "ui/kit/UiSettings.h"
+#include "ui/race/DragRun.h"
+#include "ui/race/GearSelector.h"
+#include "ui/race/LookAround.h"
+#include "ui/race/NextCorner.h"
+
+using namespace Torvane;
+using namespace Torvane::UI;
+using Runtime::DragRaceStage;
+using Runtime::TrackLayout;
+
+TEST(NextCorner, NamesTheWholeBend) {
+    const auto layout = [](double radius, double degrees) {
+        return TrackLayout("test", "", "", {{.Length = 200}, {.Radius = radius, .AngleDeg = degrees}, {.Length = 900}});
+    };
+    const struct {
+        double Radius, Degrees;
+        const char* Name;
+    } cases[] = {{50, 90, "左直角弯"}, {50, -90, "右直角弯"}, {80, -40, "右小弯"}, {80, 60, "左弯"}, {30, 180, "左发卡弯"}};
+    for (const auto& c : cases) {
+        const TrackLayout track = layout(c.Radius, c.Degrees);
+        const auto corner = NextCorner::Find(track, 20);
+        ASSERT_TRUE(corner) << c.Name;
+        EXPECT_EQ(corner->Name, c.Name);
+        EXPECT_NEAR(corner->DistanceM, 180, 15);
+        EXPECT_NEAR(corner->PeakCurvature, 1 / c.Radius, 0.1 / c.Radius);
+        // In the bend its name stays.
+        EXPECT_EQ(NextCorner::Find(track, 200 + c.Radius * std::fabs(c.Degrees) / 100)->Name, c.Name);
+    }
+    EXPECT_FALSE(NextCorner::Find(layout(50, 90), 300));
+    EXPECT_FALSE(NextCorner::Find(TrackLayout::ById("endless"), 0));
+}
+
+TEST(GearSelector, SlidesTapsAndShifts) {
+    TestApp app({.Width = 400, .Height = 400});
+    auto& gears = app.Panel.Root().Make<GearSelector>();
+    gears.Set(StyleProperty::Height, 150);
+    gears.Set(StyleProperty::Width, 80);
+    for (const auto& cell : gears.Children()) cell->Set(StyleProperty::Height, 50);
+    std::string told;
+    gears.ModeRequested.Add([&](RaceGearMode mode) { told += "mode" + std::to_string(static_cast<int>(mode)) + " "; });
+    gears.StepRequested.Add([&](int step) { told += step > 0 ? "up " : "down "; });
+    gears.Tapped.Add([&] { told += "tap "; });
+    app.Frames(2);
+
+    const struct {
+        RaceGearMode Mode;
+        float From, To;
+        bool TapSelects;
+        const char* Told;
+    } cases[] = {
+        {RaceGearMode::Drive, 25, 125, false, "mode2 "},  {RaceGearMode::Drive, 25, 30, false, "tap "},
+        {RaceGearMode::Drive, 75, 75, true, "mode1 "},    {RaceGearMode::Manual, 25, 125, false, "up "},
+        {RaceGearMode::Manual, 125, 125, true, "down "},  {RaceGearMode::Manual, 75, 75, true, "mode0 "},
+        {RaceGearMode::Neutral, 75, 20, false, "mode0 "},
+    };
+    for (const auto& c : cases) {
+        told.clear();
+        gears.TapSelects = c.TapSelects;
+        gears.Show(c.Mode, 3);
+        app.Press({40, c.From});
+        app.MoveTo({40, c.To});
+        app.Lift();
+        EXPECT_EQ(told, c.Told) << c.From << " to " << c.To;
+    }
+    gears.Show(RaceGearMode::Manual, 3);
+    EXPECT_EQ(TestApp::Texts(gears), "+\nM3\n−\n");
+}
+
+TEST(LookAround, TurnsAfterATapAndSwingsBack) {
+    const TestApp app({.Width = 64, .Height = 64});  // keeps the user's settings
+    LookAround look;
+    look.Reset();
+    ASSERT_TRUE(look.TouchBegan(1, {0, 0}));
+    EXPECT_FALSE(look.TouchBegan(2, {0, 0}));
+    for (int x = 1; x <= 20; x++) look.TouchMoved(1, {static_cast<float>(x), 0});
+    EXPECT_NEAR(look.Yaw, -12 * 0.009f, 1e-5f);
+    look.TouchMoved(1, {20, 5000});
+    EXPECT_FLOAT_EQ(look.Pitch, 1.15f);
+    look.TouchEnded(1, {20, 5000}, false);
+    EXPECT_TRUE(UiSettings::RaceLookKnown());
+
+    // It stays while the car stands, and returns when it drives.
+    for (int i = 0; i < 180; i++) look.Tick(1 / 60.0f, 0);
+    EXPECT_FLOAT_EQ(look.Pitch, 1.15f);
+    for (int i = 0; i < 180; i++) look.Tick(1 / 60.0f, 80);
+    EXPECT_EQ(look.Yaw, 0);
+    EXPECT_EQ(look.Pitch, 0);
+}
+
+TEST(DragRun, GoesOnBehindTheFinish) {
+    Runtime::SimFrame frame;
+    DragRun run;
+    run.Reset();
+    run.Follow(frame, 0.5);
+    EXPECT_TRUE(run.OnLine(0));
+
+    frame.DragRace.Active = true;
+    frame.DragRace.StageKind = DragRaceStage::Countdown;
+    EXPECT_TRUE(run.Follow(frame, 0.01));
+    frame.DragRace.StageKind = DragRaceStage::Run;
+    frame.DragRace.AiTime = 10;
+    frame.DragRace.DistanceM = 120;
+    frame.DragRace.AiPos = 100;
+    EXPECT_FALSE(run.Follow(frame, 1));
+    EXPECT_EQ(run.Player, 120);
+    EXPECT_EQ(run.Opponent, 100);
+
+    frame.DragRace.AiPos = 400;
+    run.Follow(frame, 1);
+    EXPECT_DOUBLE_EQ(run.OpponentSpeed, 68 - 7);
+    EXPECT_DOUBLE_EQ(run.Opponent, 400 + 61);
+    EXPECT_TRUE(run.OpponentBrakes());
+
+    frame.DragRace.StageKind = DragRaceStage::Finished;
+    frame.Drivetrain.SpeedKph = 360;
+    for (int i = 0; i < 20; i++) run.Follow(frame, 1);
+    EXPECT_EQ(run.Player, 1118);
+    EXPECT_TRUE(run.RunsOff(100));
+}
