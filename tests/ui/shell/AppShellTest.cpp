@@ -1,0 +1,223 @@
+#include "ui/shell/AppShell.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "audio/platform/EngineAudioRunner.h"
+#include "physics/values/JsonText.h"
+#include "platform/audio/AudioOutput.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "ui/drive/DriveApp.h"
+#include "ui/drive/MobileConsole.h"
+#include "ui/kit/ParamRow.h"
+#include "ui/kit/UiSettings.h"
+#include "visuals/engine/EngineView.h"
+
+using namespace Torvane;
+using namespace Torvane::UI;
+using Platform::Key;
+
+namespace {
+
+struct ShellApp : DriveApp {
+    using DriveApp::DriveApp;
+
+    /// Replaces what a field holds.
+    void Enter(const Element& field, std::string_view text) {
+        Click(In(field));
+        Strike(Key::A, false, true);
+        Type(text);
+        Strike(Key::Return);
+    }
+    bool ShowsToast() const { return Get(".toast").HasClass("is-visible"); }
+    /// The simulation rests, so that its last frame can be changed.
+    Runtime::SimFrame& Freeze() {
+        Runner.Bridge()->Pause();
+        Frames(2);
+        return const_cast<Runtime::SimFrame&>(*Drive.Frame());
+    }
+};
+
+double Loudness() {
+    std::array<float, 4096> samples;
+    Platform::AudioOutput::Current()->Tap().Latest(samples);
+    double sum = 0;
+    for (const float sample : samples) sum += static_cast<double>(sample) * static_cast<double>(sample);
+    return std::sqrt(sum / static_cast<double>(samples.size()));
+}
+
+}  // namespace
+
+TEST(App, AnEngineIsStartedHeardSeenAndChanged) {
+    TestApp app({.Width = 1440, .Height = 900, .Scale = 0.5f});
+    auto& runner = app.App.Add<Runtime::TorvaneRunner>();
+    auto& shell = app.App.Add<AppShell>();
+    app.App.Add<Audio::EngineAudioRunner>();
+    auto& view = app.App.Add<Visuals::EngineView>(&runner);
+    app.Frames(3);
+    EXPECT_TRUE(app.Find("待机"));
+    EXPECT_LT(Loudness(), 1e-4);
+
+    // Seen: the middle of the 3D picture is no single colour.
+    const Rect picture = shell.Drive()->Viewport().WorldBounds();
+    const std::vector<std::uint8_t> pixels = app.App.Picture();
+    std::set<int> colours;
+    for (int i = 0; i < 40; i++) {
+        const auto x = static_cast<std::size_t>((picture.X + picture.Width * (0.3f + 0.01f * static_cast<float>(i))) *
+                                                app.Panel.PixelsPerPoint());
+        const auto y = static_cast<std::size_t>((picture.Y + picture.Height / 2) * app.Panel.PixelsPerPoint());
+        colours.insert(pixels[(y * static_cast<std::size_t>(app.Panel.PixelWidth()) + x) * 4]);
+    }
+    EXPECT_GT(colours.size(), 10u);
+
+    const Element& start = *app.Find(".btn--start");
+    app.Press(DriveApp::In(start));
+    ASSERT_TRUE(app.WaitFor([&] { return shell.Controller()->IsOn(); }));
+    app.Lift();
+    EXPECT_TRUE(app.Find("运行中"));
+    const double idle = runner.Frame()->Rpm;
+    app.Hold(Key::W);
+    EXPECT_TRUE(app.WaitFor([&] { return runner.Frame()->Rpm > idle * 2; }));
+    app.Release(Key::W);
+    EXPECT_GT(Loudness(), 0.01);
+    app.Strike(Key::Space);
+    ASSERT_TRUE(app.WaitFor([&] { return shell.Controller()->IsOff(); }, 20));
+
+    app.Click("发动机工坊");
+    app.Click("发动机车库 · 选择发动机");
+    app.Frames(2);
+    app.Click("布加帝 凯龙");
+    app.Click(".garage-detail__load");
+    app.Frames(2);
+    EXPECT_EQ(runner.Model()->State.EngineType, "w16");
+    EXPECT_EQ(shell.Workspace(), "drive");
+    app.Frames(2);
+    ASSERT_TRUE(view.Spec());
+    EXPECT_EQ(view.Spec()->CylinderCount(), 16);
+}
+
+TEST(AppShell, KeysBelongToWhateverIsOpen) {
+    ShellApp app;
+    app.Hold(Key::Space);
+    EXPECT_EQ(app.Drive.State(), "cranking");
+    app.Click("设置");
+    app.Frames(2);
+    // The starter was let go too early.
+    EXPECT_TRUE(app.WaitFor([&] { return app.Drive.IsOff(); }));
+    app.Release(Key::Space);
+    app.Strike(Key::Space);
+    EXPECT_TRUE(app.Drive.IsOff());
+    app.Click("完成");
+
+    app.StartEngine();
+    app.Hold(Key::S);
+    EXPECT_TRUE(app.Drive.BrakeHeld());
+    app.Hold(Key::Down);
+    app.Release(Key::S);
+    EXPECT_TRUE(app.Drive.BrakeHeld());
+    app.Release(Key::Down);
+    EXPECT_FALSE(app.Drive.BrakeHeld());
+
+    app.Shell.SelectWorkspace("engine");
+    app.Frames(2);
+    app.Click(app.In(".text-input"));
+    app.Hold(Key::S);
+    EXPECT_FALSE(app.Drive.BrakeHeld());
+}
+
+TEST(AppShell, MessagesReachTheUserWhereHeIs) {
+    ShellApp app;
+    app.Shell.Session()->Say("机油已更换");
+    app.Frames();
+    EXPECT_TRUE(app.Find("机油已更换"));
+    EXPECT_FALSE(app.ShowsToast());
+    app.Shell.SelectWorkspace("vehicle");
+    app.Shell.Session()->Say("燃油已加满");
+    app.Frames();
+    EXPECT_TRUE(app.ShowsToast());
+    app.Wait(3);
+    EXPECT_FALSE(app.ShowsToast());
+}
+
+TEST(AppShell, ABrokenEngineSaysWhy) {
+    ShellApp app;
+    Runtime::SimFrame& frame = app.Freeze();
+    frame.Damage.Present = frame.Damage.Failed = true;
+    const std::pair<const char*, const char*> cases[] = {
+        {"", "发动机故障：机械故障"}, {"连杆断裂", "发动机故障：连杆断裂"}, {"发动机故障 · 活塞", "发动机故障 · 活塞"}};
+    for (const auto& [fault, banner] : cases) {
+        frame.Damage.Fault = fault;
+        app.Frames();
+        EXPECT_EQ(app.TextIn(".fault-banner"), banner);
+    }
+    frame.Damage.Failed = false;
+    app.Frames();
+    EXPECT_FALSE(app.Find(".fault-banner"));
+}
+
+TEST(AppShell, SettingsHoldAtOnce) {
+    ShellApp app;
+    app.Click("设置");
+    app.Frames(2);
+    const Element& volume = app.Get(".settings-section .number-field");
+    const std::pair<const char*, float> cases[] = {{"250", 2}, {"abc", 2}, {"-5", 0}, {"37.5", 0.375f}};
+    for (const auto& [text, factor] : cases) {
+        app.Enter(volume, text);
+        EXPECT_EQ(UiSettings::SoundVolume(), factor) << text;
+    }
+    app.Click("流畅");
+    EXPECT_TRUE(app.Find("当前生效：流畅"));
+}
+
+TEST(AppShell, ARiskyStartIsTheUsersDecision) {
+    ShellApp app;
+    const auto risk = Physics::JsonReader::Parse(
+        R"({"issues":[{"id":"boost","level":"critical","label":"增压过高","currentValue":3.5,"suggestedTarget":"2.4",
+            "alternatives":["降低目标增压","提高缸体强化"]}]})",
+        false);
+    app.Drive.RiskRequested(risk);
+    app.Frames(2);
+    EXPECT_EQ(app.TextIn(".risk-item"), "增压过高 3.5 → 建议 2.4 也可以：降低目标增压；提高缸体强化");
+    // Neither the "×" nor a press beside the dialog decides.
+    app.Click(app.In(".modal__close"));
+    app.Click({5, 5});
+    ASSERT_TRUE(app.Shell.Modals()->IsOpen());
+    app.Click("返回发动机工坊");
+    EXPECT_FALSE(app.Shell.Modals()->IsOpen());
+    EXPECT_EQ(app.Shell.Workspace(), "engine");
+
+    app.Drive.RiskRequested(risk);
+    app.Frames(2);
+    app.Click("无视风险并启动");
+    EXPECT_EQ(app.Drive.State(), "cranking");
+}
+
+TEST(AppShell, ALaunchThatDiedIsExplained) {
+    TestApp app({.Width = 800, .Height = 600, .Scale = 0.5f});
+    const auto saves = Platform::Folders::Persistent() / "saves";
+    Platform::Files::CreateFolder(saves);
+    Platform::Files::WriteText(saves / "starting", "");
+    Platform::Files::WriteText(saves / "last-tune.json", R"({"schemaVersion":1})");
+    app.App.Add<Runtime::TorvaneRunner>();
+    auto& shell = app.App.Add<AppShell>();
+    app.Frames(3);
+    EXPECT_TRUE(app.Find("上次没能正常启动"));
+    EXPECT_NE(TestApp::Texts(*shell.Modals()).find("Torvane-启动失败前的调校-"), std::string::npos);
+    app.Click("知道了");
+    EXPECT_FALSE(shell.Modals()->IsOpen());
+}
+
+TEST(AppShell, TheConsoleIsForSmallTouchScreens) {
+    ShellApp app(true);
+    EXPECT_TRUE(app.Find(".console"));
+    app.Resize(858, 400);
+    EXPECT_TRUE(app.Find(".console"));
+    app.Resize(860, 400);
+    EXPECT_FALSE(app.Find(".console"));
+    app.Resize(411, 914);
+    app.Shell.SelectWorkspace("engine");
+    app.Frames();
+    EXPECT_FALSE(app.Find(".console"));
+}
