@@ -58,11 +58,9 @@ public:
     // What is known of the simulation
     bool Initialized() const { return _initialized; }
     bool Failed() const { return _failed; }
-    bool AppPaused() const { return _appPaused; }
     bool RuntimeReloading() const { return _runtimeReloading; }
     const std::optional<Text>& FailureMessage() const { return _failureMessage; }
     const Text& EngineState() const { return _engineState; }
-    EngineStateKind EngineStateKindNow() const { return Physics::SimEvent::ParseEngineState(_engineState); }
     double EngineSession() const { return _engineSession; }
     double Gear() const { return _gear; }
     /// The last applied publication, whole until the next update; null before the first.

@@ -51,7 +51,6 @@ JsonValue Spread(std::initializer_list<JsonValue> parts);
 /// Object.assign
 const JsonValue& Assign(const JsonValue& target, const JsonValue& source);
 inline JsonValue Clone(const JsonValue& v) { return v.DeepClone(); }
-inline void SetUndefined(const JsonValue& obj, std::string_view key) { obj.Remove(key); }
 
 }  // namespace Js
 

@@ -15,7 +15,6 @@ namespace Torvane::Physics::JsMath {
 inline constexpr double NaN = std::numeric_limits<double>::quiet_NaN();
 inline constexpr double Infinity = std::numeric_limits<double>::infinity();
 
-inline bool IsNegativeZero(double v) { return v == 0 && std::signbit(v); }
 inline bool IsFinite(double v) { return std::isfinite(v); }
 inline bool IsInteger(double x) { return std::isfinite(x) && std::floor(x) == x; }
 
@@ -48,7 +47,6 @@ inline double Smoothstep(double value, double edge0, double edge1) {
 inline bool Truthy(double v) { return v != 0 && v == v; }
 inline double Or(double a, double b) { return Truthy(a) ? a : b; }
 inline double Or(std::optional<double> a, double b) { return a && Truthy(*a) ? *a : b; }
-inline double Coalesce(std::optional<double> a, double b) { return a ? *a : b; }
 
 /// Ties go up: 2.5 gives 3, -2.5 gives -2.
 inline double Round(double x) {

@@ -33,7 +33,6 @@ public:
     void Start(Callback callback);
     /// The callback is never called again, nor is it still running.
     void Stop();
-    bool IsPlaying() const { return _playing; }
     /// Silences the device; blocks are still asked for.
     void SetPaused(bool paused) { _paused = paused; }
     void Advance(double seconds);

@@ -18,7 +18,6 @@ public:
     const std::optional<Text>& Min() const { return _min; }
     const std::optional<Text>& Max() const { return _max; }
     const std::optional<Text>& Step() const { return _step; }
-    const std::optional<Text>& DefaultValue() const { return _defaultValue; }
 
     /// The value that was set, or else the default, in the limits and on the grid.
     const Text& Value() const { return _value; }

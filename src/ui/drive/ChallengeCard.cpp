@@ -49,15 +49,13 @@ void ChallengeCard::BuildRecords() {
 }
 
 void ChallengeCard::BuildDragRace() {
-    _drag = &Ui::Box("drag", *this);
-    Element& head = Ui::Box("drag__head", *_drag);
+    Element& head = Ui::Box("drag__head", Ui::Box("drag", *this));
     _dragStatus = &Ui::Text({}, "drag__status", head);
     _dragEnd = &SmallButton("结束", "ghost", "drag__end", head);
     _dragEnd->Clicked.Add([this] { _controller.EndDragRace(); });
     _dragButton = &SmallButton("开始直线加速赛", "primary", "drag__button", head);
     _dragButton->Clicked.Add([this] { RaceIsFinished() ? _controller.RestartDragRace() : _controller.ToggleDragRace(); });
     Ui::Show(*_dragEnd, false);
-    Ui::Show(*_drag, false);
 }
 
 void ChallengeCard::BuildFaultGame() {
@@ -78,8 +76,6 @@ void ChallengeCard::BuildFaultGame() {
         _faultChoices.push_back({id, &option});
     }
 }
-
-void ChallengeCard::OfferDragRace() { Ui::Show(*_drag, true); }
 
 void ChallengeCard::Refresh() {
     RefreshFaultGame();

@@ -18,8 +18,6 @@ class ChallengeCard : public Element {
 public:
     explicit ChallengeCard(DriveController& controller);
 
-    /// Shows the way to the drag strip, for an app that has one.
-    void OfferDragRace();
     /// Some times a second, while it can be seen.
     void Refresh();
 
@@ -58,7 +56,6 @@ private:
     NumberLabel* _peakPower;
     NumberLabel* _highLoad;
 
-    Element* _drag;
     Label* _dragStatus;
     PressButton* _dragEnd;
     PressButton* _dragButton;

@@ -114,11 +114,7 @@ void DrivePage::BuildExtendedCard() {
     group(GaugeGroup::Fuel, "燃油与电气");
 }
 
-void DrivePage::OfferScenes(std::function<void()> pickTrack) {
-    AddClass("has-scenes");
-    _challenge->OfferDragRace();
-    _stage->TrackPickerRequested = std::move(pickTrack);
-}
+void DrivePage::SetTrackPicker(std::function<void()> pickTrack) { _stage->TrackPickerRequested = std::move(pickTrack); }
 
 void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
     if (breakpoint == _breakpoint && touch == _touch) return;

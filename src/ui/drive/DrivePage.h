@@ -22,8 +22,8 @@ public:
     EngineViewport& Viewport() const { return _stage->Viewport(); }
     ChartsPanel& Charts() const { return *_charts; }
     const std::vector<DialGauge*>& Gauges() const { return _gauges.All(); }
-    /// Shows the way to the races, for an app that has them. Without a picker the last circuit is entered.
-    void OfferScenes(std::function<void()> pickTrack);
+    /// Lets the user choose a circuit before a race. Without one the last circuit is entered.
+    void SetTrackPicker(std::function<void()> pickTrack);
 
     /// Arranges the page for a screen.
     void ApplyBreakpoint(Breakpoint breakpoint, bool touch);

@@ -13,7 +13,6 @@ public:
     explicit StageCard(DriveController& controller);
 
     EngineViewport& Viewport() const { return *_viewport; }
-    SegmentedControl& SceneSwitch() const { return *_scenes; }
     /// The user wants a circuit and has yet to choose which. Absent, the last one is entered.
     std::function<void()> TrackPickerRequested;
 

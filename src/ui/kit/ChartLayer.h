@@ -16,11 +16,6 @@ public:
 
     /// The mesh was drawn anew and is to be shown.
     void Commit() { MarkDirty(); }
-    /// How often the mesh was taken over.
-    int Repaints() const { return _repaints; }
-
-private:
-    int _repaints = 0;
 };
 
 }  // namespace Torvane::UI

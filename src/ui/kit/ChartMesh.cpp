@@ -216,15 +216,6 @@ void ChartMesh::GradientRect(const Rect& rect, Color32 top, Color32 bottom) {
     Quad(first, first + 1, first + 2, first + 3);
 }
 
-void ChartMesh::GradientRectH(const Rect& rect, Color32 left, Color32 right) {
-    if (IsEmpty(rect) || !Fits(4)) return;
-    const int first = Vertex({rect.X, rect.Y}, left);
-    Vertex({rect.Right(), rect.Y}, right);
-    Vertex({rect.Right(), rect.Bottom()}, right);
-    Vertex({rect.X, rect.Bottom()}, left);
-    Quad(first, first + 1, first + 2, first + 3);
-}
-
 std::span<const Point> ChartMesh::RoundRect(const Rect& rect, float radius) {
     radius = std::clamp(radius, 0.0f, std::min(rect.Width, rect.Height) / 2);
     const int segments = radius < 1 ? 0 : Segments(radius / 2.5f, 2, 10);

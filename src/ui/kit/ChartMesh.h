@@ -48,7 +48,6 @@ public:
     void FillTriangle(Point a, Point b, Point c, Color32 color);
     void FillRect(const Rect& rect, Color32 color);
     void GradientRect(const Rect& rect, Color32 top, Color32 bottom);
-    void GradientRectH(const Rect& rect, Color32 left, Color32 right);
     void FillRoundRect(const Rect& rect, float radius, Color32 color);
     void StrokeRoundRect(const Rect& rect, float radius, float width, Color32 color);
     void FillCircle(Point center, float radius, Color32 color);

@@ -13,10 +13,6 @@ public:
     explicit NumberLabel(const std::optional<Text>& unit = {}, std::string_view classes = {},
                          const std::optional<Text>& prefix = {});
 
-    // Null where there is none.
-    Label* PrefixLabel() const { return _prefix; }
-    Label* UnitLabel() const { return _unit; }
-
     void SetValue(double value, int decimals = 0, bool group = false);
     /// With a "+" where it isn't negative.
     void SetSigned(double value, int decimals = 0);

@@ -123,8 +123,6 @@ public:
     // Missing while the slot is empty
     const JsonValue& AbA() const { return _abA; }
     const JsonValue& AbB() const { return _abB; }
-    /// The slot last switched to.
-    const std::optional<Text>& AbActive() const { return _abActive; }
     Text AbStatusText() const;
 
     // Named saves

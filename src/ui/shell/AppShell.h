@@ -60,8 +60,6 @@ public:
     const Text& Workspace() const { return _workspace; }
     void SelectWorkspace(const Text& id);
     void ShowToast(const Text& message);
-    /// The shell's own work in the last frame.
-    static double LastUpdateMs();
 
 protected:
     void Created() override;

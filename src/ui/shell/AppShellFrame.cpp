@@ -25,11 +25,7 @@ constexpr float ConsoleEdge = 6;
 /// Wider screens have room for the page's own controls.
 constexpr float ConsoleWidth = 860;
 
-double lastUpdateMs = 0;
-
 }  // namespace
-
-double AppShell::LastUpdateMs() { return lastUpdateMs; }
 
 void AppShell::Update(float seconds) {
     if (!_root) TryBuild();
@@ -62,8 +58,8 @@ void AppShell::Update(float seconds) {
     if (_engineBinding) _engineBinding->Tick();
 
     const bool viewRuns = _engineBinding && _engineView->IsEnabled();
-    lastUpdateMs = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
-    _perfOverlay->Tick(seconds, lastUpdateMs, viewRuns ? std::optional(_engineView->Stats().UpdateMs) : std::nullopt);
+    const double updateMs = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
+    _perfOverlay->Tick(seconds, updateMs, viewRuns ? std::optional(_engineView->Stats().UpdateMs) : std::nullopt);
     Ui::Toggle(*_root, "perf-on", UiSettings::PerfOverlay());
 }
 

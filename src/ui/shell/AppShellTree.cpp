@@ -118,7 +118,7 @@ void AppShell::BuildPages() {
     Element& pages = _scroll->Content();
     pages.AddClass("app__content");
     _drive = &pages.Make<DrivePage>(*_controller, _session.get(), [this](bool on) { _session->SetLifetime(on); });
-    _drive->OfferScenes([this] { OpenTrackPicker(); });
+    _drive->SetTrackPicker([this] { OpenTrackPicker(); });
     _workshop = &pages.Make<WorkshopPage>(
         *_controller, *_session, [this] { OpenGarage(); },
         [this](std::shared_ptr<Modal> modal) { _modals->Open(std::move(modal)); });

@@ -35,7 +35,6 @@ public:
     float Zoom() const { return _zoom.Now; }
     float Distance() const { return _distance; }
     EngineViewAngle View() const { return _view; }
-    const glm::vec3& PanOffset() const { return _pan; }
 
     void SetView(EngineViewAngle view, bool instant);
     void SetBounds(const Platform::Bounds& bounds, bool instant);

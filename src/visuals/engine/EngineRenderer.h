@@ -57,7 +57,6 @@ public:
 
     bool Animating() const { return _animating; }
     int LastDrawCalls() const { return _drawCalls; }
-    int FlameCount() const { return _flames; }
     const glm::mat4& CrankMatrix() const { return _crank; }
     const std::array<glm::vec4, MaxCutPlanes>& CutPlanes() const { return _cutPlanes; }
 

@@ -145,11 +145,6 @@ void EngineView::SetSlowMotion(bool on) {
     if (Runner && Runner->Bridge()) Runner->Bridge()->SetSlowMotion(on);
 }
 
-void EngineView::SetFrame(const Runtime::SimFrame* frame, double elapsedMs) {
-    _manualFrame = frame;
-    _manualElapsedMs = elapsedMs;
-}
-
 float EngineView::Aspect() const { return static_cast<float>(_width) / static_cast<float>(_height); }
 
 void EngineView::FollowTune(const Runtime::SimFrame& frame) {
@@ -163,18 +158,12 @@ void EngineView::FollowTune(const Runtime::SimFrame& frame) {
 void EngineView::Pose(float seconds) {
     if (!_renderer) return;
     const auto start = Clock::now();
-    const Runtime::SimFrame* frame = _manualFrame;
-    double elapsed = _manualElapsedMs;
-    if (Runner && Runner->Bridge()) {
-        frame = Runner->Frame();
-        if (frame && frame->HasState) {
-            FollowTune(*frame);
-            elapsed = Runner->Bridge()->Host.Clock().NowMs() - frame->PublishedAtMs;
-        }
-    }
+    const Runtime::SimFrame* frame = Runner ? Runner->Frame() : nullptr;
+    const bool moves = frame && frame->HasState;
+    if (moves) FollowTune(*frame);
     if (!_spec) return;
-    if (frame && frame->HasState)
-        _pose.Read(*frame, *_spec, elapsed);
+    if (moves)
+        _pose.Read(*frame, *_spec, Runner->Bridge()->Host.Clock().NowMs() - frame->PublishedAtMs);
     else
         _pose.Idle(_pose.CrankDegrees);
     _rig.Update(seconds);

@@ -50,17 +50,12 @@ public:
     const EngineVisualSpec* Spec() const { return _spec ? &*_spec : nullptr; }
     const EngineModel* Model() const { return _renderer ? _renderer->Model() : nullptr; }
     EngineViewMode Mode() const { return _renderer ? _renderer->Mode() : EngineViewMode::Cutaway; }
-    EngineViewAngle ViewAngle() const { return _rig.View(); }
     EngineVisualQuality Quality() const { return _quality.Tier; }
     const EngineViewStats& Stats() const { return _stats; }
     /// What the last picture took.
     Platform::RenderCounts Counts() const { return _camera ? _camera->Counts() : Platform::RenderCounts{}; }
     bool SlowMotionActive() const { return _pose.SlowMotion; }
     double SlowMotionScale() const { return _pose.SlowMotion ? _pose.SlowMotionScale : 1; }
-    float ZoomLevel() const { return _rig.Zoom(); }
-    /// Mode, cut or camera are still on their way.
-    bool Transitioning() const { return (_renderer && _renderer->Animating()) || !_rig.Settled(); }
-    EngineCameraRig& CameraRig() { return _rig; }
 
     /// Needs the shaders; without them the view disables itself. Safe to call again.
     void Initialize();
@@ -79,8 +74,6 @@ public:
     void Pan(const glm::vec2& delta, float viewportHeight) { _rig.Pan(delta, viewportHeight); }
     void Scroll(float delta) { _rig.Scroll(delta); }
     void SetSlowMotion(bool on);
-    /// Shown while there is no runner with frames of its own.
-    void SetFrame(const Runtime::SimFrame* frame, double elapsedMs);
     /// Ends all transitions at once.
     void SettleTransitions();
 
@@ -107,8 +100,6 @@ private:
     int _width = 960, _height = 600;
     EngineViewStats _stats;
     float _poseMs = 0;
-    const Runtime::SimFrame* _manualFrame = nullptr;
-    double _manualElapsedMs = 0;
     /// The simulation's engine and the tune's when the tune was last read.
     std::pair<Text, Text> _readFor;
     /// Models that could not be built.

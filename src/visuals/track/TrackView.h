@@ -44,8 +44,6 @@ public:
     TrackVehicleKind Vehicle() const { return _vehicle; }
     EngineVisualQuality Quality() const { return _quality.Tier; }
     bool Shown() const { return _shown; }
-    bool GhostShown() const { return _ghostShown; }
-    bool BrakeGlowShown() const { return _glow && _glow->Level() > 0; }
     /// From the middle of the player's vehicle to its nose.
     float NoseM() const { return _player ? _player->Car.NoseM : TrackCar{}.NoseM; }
 

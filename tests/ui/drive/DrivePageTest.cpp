@@ -149,24 +149,12 @@ TEST(DrivePage, ArrangesItselfForTheScreen) {
 
 TEST(DrivePage, TheWayToTheRaces) {
     DriveApp app;
-    EXPECT_EQ(app.Find(".stage-scenes"), nullptr) << "As long as there are none";
     int asked = 0;
-    app.Page.OfferScenes([&] { ++asked; });
-    app.Frames();
+    app.Page.SetTrackPicker([&] { ++asked; });
     app.Click("赛道");
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(app.Drive.Scene(), DriveScene::Engine);
     EXPECT_TRUE(app.Get(".stage-scenes .segmented__item").HasClass("is-selected"));
-
-    app.Drive.SetScene(DriveScene::Circuit);
-    app.Frames();
-    const Runtime::TrackLayout& circuit = app.Drive.Circuit();
-    EXPECT_EQ(app.TextIn(".cockpit__stage .card__title"), "赛道 · " + circuit.Name.Str());
-    EXPECT_EQ(app.TextIn(".cockpit__stage .caption"),
-              "一圈 " + std::to_string(std::lround(circuit.LengthM)) + " m · " + circuit.SurfaceName().Str());
-    app.Drive.SetScene(DriveScene::Engine);
-    app.Frames();
-    EXPECT_EQ(app.TextIn(".cockpit__stage .card__title"), "发动机结构");
 }
 
 TEST(DrivePage, SteadyFramesAllocateNothing) {

@@ -71,7 +71,6 @@ protected:
     const Rect& Area() const { return _area; }
 
 private:
-    static Element& MakeLabelLayer(Element& canvas);
     void FitHeight();
     void FollowGeometry();
 

@@ -81,8 +81,7 @@ public:
     void Face(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3, const glm::vec3& n,
               bool inverted = false);
     void FaceTri(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& n, bool inverted = false);
-    /// These face the side from which their corners run counter-clockwise.
-    void FlatQuad(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3);
+    /// Faces the side from which its corners run counter-clockwise.
     void FlatTriangle(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2);
 
     // Round parts
