@@ -96,13 +96,13 @@ void AppShell::BuildTopBar() {
     Ui::Text("发动机 · 传动 · 声学", "brand__tag", text);
 
     Element& nav = Ui::Box("nav", *_topBar);
-    const std::pair<Text, Text> tabs[] = {{"drive", "驾驶与仪表"}, {"engine", "发动机工坊"}, {"vehicle", "变速箱 · 车辆"}};
-    for (std::size_t i = 0; i < _tabs.size(); i++) {
-        const auto& [id, label] = tabs[i];
-        _tabs[i] = &nav.Make<PressButton>(label, "", "nav__tab");
-        _tabs[i]->Name = id;
-        _tabs[i]->Clicked.Add([this, id] { SelectWorkspace(id); });
-    }
+    const auto addTab = [&](const Text& id, const Text& label) {
+        auto& tab = nav.Make<PressButton>(label, "", "nav__tab");
+        tab.Name = id;
+        tab.Clicked.Add([this, id] { SelectWorkspace(id); });
+        return &tab;
+    };
+    _tabs = {addTab("drive", "驾驶与仪表"), addTab("engine", "发动机工坊"), addTab("vehicle", "变速箱 · 车辆")};
 
     _settingsButton = &_topBar->Make<PressButton>("", "ghost", "topbar__settings");
     _settingsButton->Label.SetText("设置");
@@ -120,8 +120,7 @@ void AppShell::BuildPages() {
     _drive = &pages.Make<DrivePage>(*_controller, _session.get(), [this](bool on) { _session->SetLifetime(on); });
     _drive->SetTrackPicker([this] { OpenTrackPicker(); });
     _workshop = &pages.Make<WorkshopPage>(
-        *_controller, *_session, [this] { OpenGarage(); },
-        [this](std::shared_ptr<Modal> modal) { _modals->Open(std::move(modal)); });
+        *_controller, *_session, [this] { OpenGarage(); }, [this](const std::shared_ptr<Modal>& modal) { _modals->Open(modal); });
     _vehicle = &pages.Make<VehiclePage>(*_controller, *_session);
     Ui::Text("界面字体 Noto Sans SC（SIL OFL）", "footer", pages);
 
