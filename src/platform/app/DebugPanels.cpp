@@ -17,7 +17,7 @@ DebugPanels::DebugPanels() {
     io.IniFilename = nullptr;
     ImFontGlyphRangesBuilder characters;
     characters.AddRanges(io.Fonts->GetGlyphRangesChineseSimplifiedCommon());
-    characters.AddText("✓·−");
+    characters.AddText("✓·−≈…擎");
     ImVector<ImWchar> ranges;
     characters.BuildRanges(&ranges);
     io.Fonts->AddFontFromFileTTF((Folders::Data() / "font/NotoSansCJK-Regular.ttc").c_str(), 16, nullptr, ranges.Data);
