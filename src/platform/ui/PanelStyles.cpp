@@ -163,7 +163,7 @@ void Panel::Styles::SlowDown(Element& element, ComputedStyle& fresh) {
                                                  {Slow::Transform, fresh.Transition.Transform}};
     for (const auto& [property, seconds] : properties) {
         const auto running = std::find_if(_transitions.begin(), _transitions.end(),
-                                          [&](auto& t) { return t.Of == &element && t.Property == property; });
+                                          [&, slow = property](auto& t) { return t.Of == &element && t.Property == slow; });
         const bool runs = running != _transitions.end();
         if (!runs && seconds <= 0) continue;
         const std::array<float, 5> from = Read(shown, property), to = Read(fresh, property);

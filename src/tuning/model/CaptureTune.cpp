@@ -14,11 +14,11 @@ namespace {
 template <class T>
 JsonValue MapToJson(const OrderedMap<T>& map) {
     const JsonValue o = Js::Obj();
-    for (const auto& [id, value] : map) {
-        if constexpr (requires { value.ToJson(); })
-            o.Set(id, value.ToJson());
+    for (const auto& entry : map) {
+        if constexpr (requires(const T& value) { value.ToJson(); })
+            o.Set(entry.Key, entry.Value.ToJson());
         else
-            o.Set(id, value);
+            o.Set(entry.Key, entry.Value);
     }
     return o;
 }

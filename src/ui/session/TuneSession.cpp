@@ -6,7 +6,6 @@
 
 namespace Torvane::UI {
 
-namespace Js = Physics::Js;
 using Source = Tuning::TuningModel::SnapshotSource;
 
 namespace {

@@ -185,7 +185,7 @@ void TrackWorldBuilder::Building(double s, float length, float side) {
     _mesh.Box(front + 5.4f * away + 7.62f * Up, forward * (half + 0.5f), 0.12f * Up, 7.1f * away, Palette::BuildingRoof, true);
 
     const glm::vec3 face = front - 0.03f * away;
-    const auto panel = [&](float x0, float x1, float y0, float y1, Color32 colour) {
+    const auto panel = [&, forward = forward](float x0, float x1, float y0, float y1, Color32 colour) {
         // Seen from the road, as all decals are seen from their front only.
         const glm::vec3 a = face + forward * (side > 0 ? x0 : x1), b = face + forward * (side > 0 ? x1 : x0);
         _decals.Quad(a + y0 * Up, a + y1 * Up, b + y1 * Up, b + y0 * Up, colour);
