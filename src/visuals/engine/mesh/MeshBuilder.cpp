@@ -149,6 +149,8 @@ std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFl
     const float crease = std::cos(glm::radians(angleDeg));
     std::vector<Edge> edges;
     std::unordered_map<Key, std::size_t, KeyHash> known;
+    edges.reserve(_indices.size() / 2);
+    known.reserve(_indices.size() / 2);
     for (std::size_t t = 0; t + 2 < _indices.size(); t += 3) {
         const std::uint32_t corners[] = {_indices[t], _indices[t + 1], _indices[t + 2]};
         if (!(static_cast<std::uint32_t>(_vertices[corners[0]].Part.z) & static_cast<std::uint32_t>(mask))) continue;
@@ -157,12 +159,13 @@ std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFl
         glm::vec3 normal = glm::cross(p1 - p0, p2 - p0);
         if (glm::dot(normal, normal) < 1e-16f) continue;
         normal = Normalised(normal);
+        const Cell cells[] = {weld(p0), weld(p1), weld(p2)};
         for (int side = 0; side < 3; ++side) {
-            const std::uint32_t a = corners[side], b = corners[(side + 1) % 3];
-            const Cell ka = weld(_vertices[a].Position), kb = weld(_vertices[b].Position);
-            const auto [entry, added] = known.try_emplace(Key{std::min(ka, kb), std::max(ka, kb)}, edges.size());
+            const int next = (side + 1) % 3;
+            const auto [low, high] = std::minmax(cells[side], cells[next]);
+            const auto [entry, added] = known.try_emplace(Key{low, high}, edges.size());
             if (added) {
-                edges.push_back({a, b, normal});
+                edges.push_back({corners[side], corners[next], normal});
                 continue;
             }
             Edge& edge = edges[entry->second];
