@@ -46,6 +46,7 @@ void EngineView::Initialize() {
 
 void EngineView::EnabledChanged(bool enabled) {
     if (_camera) _camera->Enabled = enabled;
+    _stillSeconds = 0;
 }
 
 void EngineView::Destroyed() {
@@ -155,6 +156,15 @@ void EngineView::FollowTune(const Runtime::SimFrame& frame) {
     RefreshModel();
 }
 
+void EngineView::RestWhenStill(float seconds) {
+    // Hot pipes go on fading for a while.
+    constexpr float FadingSeconds = 3;
+    const Seen now{_camera->Position, _camera->Forward, _pose.CrankDegrees, _pose.DamageFailed, _target.get(), Model()};
+    const bool moves = _pose.Turning || _renderer->Animating() || !_rig.Settled() || std::exchange(_seen, now) != now;
+    _stillSeconds = moves ? 0 : _stillSeconds + seconds;
+    _camera->Enabled = IsEnabled() && _stillSeconds < FadingSeconds;
+}
+
 void EngineView::Pose(float seconds) {
     if (!_renderer) return;
     const auto start = Clock::now();
@@ -169,6 +179,7 @@ void EngineView::Pose(float seconds) {
     _rig.Update(seconds);
     _rig.Apply(*_camera, Aspect());
     _renderer->Update(_pose, seconds, _camera->Position);
+    RestWhenStill(seconds);
     _poseMs = MillisecondsSince(start);
 }
 

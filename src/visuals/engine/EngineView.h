@@ -52,6 +52,7 @@ public:
     EngineViewMode Mode() const { return _renderer ? _renderer->Mode() : EngineViewMode::Cutaway; }
     EngineVisualQuality Quality() const { return _quality.Tier; }
     const EngineViewStats& Stats() const { return _stats; }
+    bool IsDrawing() const { return _camera && _camera->Enabled; }
     /// What the last picture took.
     Platform::RenderCounts Counts() const { return _camera ? _camera->Counts() : Platform::RenderCounts{}; }
     bool SlowMotionActive() const { return _pose.SlowMotion; }
@@ -86,6 +87,8 @@ protected:
 private:
     void Pose(float seconds);
     void FollowTune(const Runtime::SimFrame& frame);
+    /// A picture in which nothing moves isn't drawn again.
+    void RestWhenStill(float seconds);
     void UpdateFraming(bool instant);
     void ApplyQuality();
     float Aspect() const;
@@ -100,6 +103,17 @@ private:
     int _width = 960, _height = 600;
     EngineViewStats _stats;
     float _poseMs = 0;
+    /// What a picture depends on besides what is moving.
+    struct Seen {
+        glm::vec3 Position{0}, Forward{0};
+        double CrankDegrees = 0;
+        bool DamageFailed = false;
+        const void* Target = nullptr;
+        const void* Model = nullptr;
+        bool operator==(const Seen&) const = default;
+    };
+    Seen _seen;
+    float _stillSeconds = 0;
     /// The simulation's engine and the tune's when the tune was last read.
     std::pair<Text, Text> _readFor;
     /// Models that could not be built.

@@ -147,4 +147,12 @@ TEST(EngineView, FollowsViewportAndQuality) {
     EXPECT_EQ(models, 1);
     view.SetSpec(Spec(V8));
     EXPECT_EQ(models, 2);
+
+    // A still engine isn't drawn again and again, until somebody turns it.
+    view.SetViewportSize(64, 64);
+    app.Wait(4);
+    EXPECT_FALSE(view.IsDrawing());
+    view.Rotate({40, 0});
+    app.Frames();
+    EXPECT_TRUE(view.IsDrawing());
 }
