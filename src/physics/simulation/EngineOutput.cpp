@@ -13,7 +13,7 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep, JsMath::IsFinite;
+using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep, JsMath::IsFinite, JsMath::FiniteOr;
 
 namespace {
 
@@ -21,7 +21,6 @@ constexpr double MisfireRate = 0.85;  ///< of the one cylinder with the fault
 constexpr double FuelStarveDeficit = 0.3;
 constexpr double FuelStarveMaxLambda = 1.15;
 
-double FiniteOr(double value, double fallback) { return IsFinite(value) ? value : fallback; }
 double NonNegativeFinite(double value) { return IsFinite(value) ? Max(0, value) : 0; }
 double MixtureEfficiency(double lambda) { return AppTuningRealism::WebMixtureEfficiency(lambda); }
 

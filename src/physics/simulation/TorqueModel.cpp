@@ -7,11 +7,10 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Smoothstep;
+using JsMath::Clamp, JsMath::FiniteOr, JsMath::Max, JsMath::Min, JsMath::Smoothstep;
 
 namespace {
 
-double FiniteOr(double value, double fallback) { return JsMath::IsFinite(value) ? value : fallback; }
 double Unit(double value) { return Min(1, Max(0, FiniteOr(value, 0))); }
 double NonNegativeFinite(double value) { return JsMath::IsFinite(value) ? Max(0, value) : 0; }
 

@@ -6,7 +6,7 @@
 
 namespace Torvane::Physics::AppTuningRealism {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::IsFinite;
+using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::IsFinite, JsMath::FiniteOr;
 
 namespace {
 
@@ -14,8 +14,6 @@ constexpr double RetardAuthorityDeg = 15;  ///< the knock control retards no fur
 constexpr double KnockOvershootDeg = 2;    ///< degrees
 constexpr double LossPerDegSq = 0.0009;
 constexpr double IntercooledEfficiency = 0.75;  ///< of a factory's intercooler
-
-double FiniteOr(double value, double fallback) { return IsFinite(value) ? value : fallback; }
 
 }  // namespace
 

@@ -16,6 +16,7 @@ inline constexpr double NaN = std::numeric_limits<double>::quiet_NaN();
 inline constexpr double Infinity = std::numeric_limits<double>::infinity();
 
 inline bool IsFinite(double v) { return std::isfinite(v); }
+inline double FiniteOr(double v, double fallback) { return IsFinite(v) ? v : fallback; }
 inline bool IsInteger(double x) { return std::isfinite(x) && std::floor(x) == x; }
 
 inline double Max(double a, double b) {

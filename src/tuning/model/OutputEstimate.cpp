@@ -15,11 +15,10 @@
 namespace Torvane::Tuning {
 
 using namespace Physics;
-using JsMath::Clamp, JsMath::IsFinite, JsMath::Max, JsMath::Min;
+using JsMath::Clamp, JsMath::FiniteOr, JsMath::IsFinite, JsMath::Max, JsMath::Min;
 
 namespace {
 
-double FiniteOr(double value, double fallback) { return IsFinite(value) ? value : fallback; }
 double NonNegative(double value) { return IsFinite(value) ? Max(0, value) : 0; }
 
 double BuildBoostKpa(const EngineBuild& build) {

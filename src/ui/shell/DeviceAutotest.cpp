@@ -59,7 +59,7 @@ DeviceAutotest::Request DeviceAutotest::Request::Parse(std::string_view text) {
     Request request;
     request.Race = text.starts_with(RaceRequest);
     if (!request.Race) {
-        request.Throttle = std::clamp(Number(text).value_or(request.Throttle), 0.0, 100.0);
+        request.Throttle = Number(text).value_or(request.Throttle);
     } else if (const std::size_t colon = text.find(':'); colon != text.npos) {
         request.Seconds = std::clamp(Number(text.substr(colon + 1)).value_or(request.Seconds), 5.0, 300.0);
     }

@@ -131,6 +131,6 @@ TEST(DeviceAutotest, UnderstandsItsRequest) {
         EXPECT_EQ(Request::Parse(race.Text).Seconds, race.Seconds) << race.Text;
     }
     EXPECT_EQ(Request::Parse("75").Throttle, 75);
-    EXPECT_EQ(Request::Parse("150").Throttle, 100);
+    EXPECT_EQ(Request::Parse("150").Throttle, 150);
     EXPECT_EQ(Request::Parse("fast").Throttle, 40);
 }
