@@ -4,6 +4,7 @@
 #include <thread>
 #include <vector>
 
+#include "physics/simulation/Simulation.h"
 #include "physics/values/Js.h"
 #include "runtime/Fixture.h"
 

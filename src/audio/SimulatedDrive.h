@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "audio/EngineSoundEngine.h"
+#include "physics/simulation/Simulation.h"
 #include "runtime/SimFrame.h"
 
 namespace Torvane::Audio {

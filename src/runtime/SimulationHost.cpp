@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "base/Signal.h"
+#include "physics/simulation/Simulation.h"
 #include "physics/values/Js.h"
 
 namespace Torvane::Runtime {

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "physics/simulation/SimEvent.h"
 #include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {
@@ -74,7 +75,7 @@ struct SystemsState {
 
 /// What the rest of the simulation tells the vehicle systems in a step.
 struct SystemsInput {
-    const Text& EngineState;
+    EngineStateKind EngineState;
     double Rpm;  ///< rpm
     const EngineFlowState& EngineFlow;
     const DrivetrainState& Drivetrain;
