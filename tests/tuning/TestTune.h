@@ -1,9 +1,7 @@
 #pragma once
 
-#include <exception>
-#include <string>
-
 #include "physics/values/Js.h"
+#include "tuning/ErrorOf.h"
 #include "tuning/catalogue/DeliveredCatalog.h"
 #include "tuning/model/TuningModel.h"
 
@@ -14,17 +12,6 @@ inline TuningModel DefaultTune(const Text& engine = "v8") {
     TuningModel model = TuningModel::CreateDefault(DeliveredCatalog());
     if (engine != model.State.EngineType) model.SelectEngine(engine);
     return model;
-}
-
-/// The message with which this fails; empty when it doesn't.
-template <class Action>
-std::string ErrorOf(Action action) {
-    try {
-        action();
-    } catch (const std::exception& error) {
-        return error.what();
-    }
-    return {};
 }
 
 }  // namespace Torvane::Tuning

@@ -12,7 +12,6 @@ using namespace JsMath;
 
 namespace {
 
-constexpr double Gravity = 9.81;                               // m/s²
 constexpr double SlowMs = 2.5;                                 // below it slip is measured against this speed, m/s
 constexpr double TurnRefMs = 1.5;                              // the same for the direction of travel, m/s
 constexpr double PeakSlip = 0.11;                              // wheel slip at the best grip

@@ -81,7 +81,7 @@ void TuningModel::SyncControlUi(std::string_view id) {
         }
         State.EngineBuildDirtyByEngine.Set(engine, true);
         State.EngineProfiles.Set(engine, ComposeEngineProfile(engine));
-        State.DynoCurve = {};
+        State.DynoCurve.reset();
     }
     if (bore || stroke || redline || id == "cooling" || id == "fuelQuality") InvalidateRiskAcknowledgement();
 }
