@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "platform/app/Application.h"
-#include "platform/input/Key.h"
+#include "platform/ui/Key.h"
 #include "platform/ui/Panel.h"
 
 namespace Torvane {

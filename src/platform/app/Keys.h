@@ -2,7 +2,7 @@
 
 #include <SDL_keyboard.h>
 
-#include "platform/input/Key.h"
+#include "platform/ui/Key.h"
 
 namespace Torvane::Platform {
 
