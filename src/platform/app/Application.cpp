@@ -73,11 +73,6 @@ ApplicationOptions ApplicationOptions::Read(std::span<const std::string> argumen
     return options;
 }
 
-Screen& Screen::Current() {
-    static Screen screen;
-    return screen;
-}
-
 Application::Application(const ApplicationOptions& options) : _driven(options.Driven) {
     _window = std::make_unique<Window>(options);
     _audio = std::make_unique<AudioOutput>(options.Driven);

@@ -1,8 +1,0 @@
-find_package(PkgConfig REQUIRED)
-pkg_check_modules(GLES REQUIRED IMPORTED_TARGET glesv2)
-pkg_check_modules(FONTS REQUIRED IMPORTED_TARGET freetype2 fontconfig)
-pkg_check_modules(SDL REQUIRED IMPORTED_TARGET sdl2)
-pkg_check_modules(KISSFFT REQUIRED IMPORTED_TARGET kissfft-float)
-pkg_check_modules(IMGUI REQUIRED IMPORTED_TARGET imgui)
-target_link_libraries(${library} ${scope} PkgConfig::GLES PkgConfig::FONTS PkgConfig::SDL PkgConfig::KISSFFT PkgConfig::IMGUI)
-target_compile_definitions(${library} PRIVATE TORVANE_VERSION="${PROJECT_VERSION}")
