@@ -41,7 +41,7 @@ Car CarOf(const Tuning::TuningModel& model) {
     car.TyreCircumferenceM = Js::Num(data, "tireCircumferenceM");
     car.FinalDrive = Js::Num(data, "finalDrive");
     car.LimiterKph = Js::Num(data, "speedLimiterKph");
-    car.Layout = Js::Str(data.Get("driveLayout"));
+    car.Layout = Physics::ParseDriveLayout(Js::Str(data.Get("driveLayout")));
     car.FrontShare = Js::Num(data, "frontWeightShare");
     car.HOverL = Js::Num(data, "cgHeightOverWheelbase");
     const JsonValue ratios = data.Get("ratios");

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "base/Text.h"
+#include "physics/simulation/VehicleModel.h"
 #include "physics/values/JsMath.h"
 #include "tuning/model/TuningModel.h"
 
@@ -34,8 +34,7 @@ struct Car {
     std::vector<double> Ratios;
     /// The torque at full load, by rising speed.
     std::vector<double> CurveRpm, CurveNm;
-    /// "fwd", "rwd" or "awd".
-    std::optional<Text> Layout;
+    std::optional<Physics::DriveLayout> Layout;
     double FrontShare = Physics::JsMath::NaN;  ///< of the weight
     double HOverL = Physics::JsMath::NaN;      ///< height of the centre of gravity over the wheelbase
 };

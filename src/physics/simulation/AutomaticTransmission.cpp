@@ -19,19 +19,20 @@ LaunchControlState LaunchControlState::FromJson(const JsonValue& v) { return Rea
 void AutomaticTransmissionState::Spread(const JsonValue& patch) {
     if (!patch.IsObject()) return;
     for (const auto& [key, value] : patch.Properties()) {
-        if (key == "mode")
+        if (key == "mode") {
             Mode = J::S(patch, key).value_or(Text());
-        else if (key == "upshiftRpm")
+            ModeKind = Mode == "auto" ? GearboxMode::Automatic : GearboxMode::Manual;
+        } else if (key == "upshiftRpm") {
             UpshiftRpm = J::NOpt(patch, key);
-        else if (key == "downshiftRpm")
+        } else if (key == "downshiftRpm") {
             DownshiftRpm = J::NOpt(patch, key);
-        else if (key == "shiftDurationMs")
+        } else if (key == "shiftDurationMs") {
             ShiftDurationMs = J::N(patch, key);
-        else if (key == "launchRpm")
+        } else if (key == "launchRpm") {
             LaunchRpm = J::N(patch, key);
-        else if (key == "lastShiftAt")
+        } else if (key == "lastShiftAt") {
             LastShiftAt = J::N(patch, key);
-        else {
+        } else {
             const auto known = std::ranges::find(Extras, key, &std::pair<Text, JsonValue>::first);
             if (known == Extras.end())
                 Extras.emplace_back(key, value.DeepClone());

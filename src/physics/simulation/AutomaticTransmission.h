@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -9,9 +10,13 @@
 
 namespace Torvane::Physics {
 
+/// Who chooses the gear.
+enum class GearboxMode : std::uint8_t { Automatic, Manual };
+
 /// Settings and memory of the automatic gearbox.
 struct AutomaticTransmissionState {
-    Text Mode = "auto";                              ///< anything but "auto" leaves shifting to the driver
+    GearboxMode ModeKind = GearboxMode::Automatic;
+    Text Mode = "auto";                              ///< the same as a text; every other one is manual
     std::optional<double> UpshiftRpm;                ///< set by the user, rpm
     std::optional<double> DownshiftRpm;              ///< set by the user, rpm
     double ShiftDurationMs = 110;                    ///< ms

@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "physics/simulation/EngineDamage.h"
+#include "physics/simulation/DamageState.h"
 #include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {

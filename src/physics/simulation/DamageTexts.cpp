@@ -1,6 +1,6 @@
 #include "physics/simulation/DamageTexts.h"
 
-#include "physics/simulation/EngineDamage.h"
+#include "physics/simulation/DamageState.h"
 
 namespace Torvane::Physics {
 

@@ -1,10 +1,5 @@
 #pragma once
 
-#include <memory>
-#include <optional>
-
-#include "physics/simulation/SimulationConfig.h"
-
 namespace Torvane::Physics {
 
 /// What the engine delivers at one speed and throttle.
@@ -34,17 +29,6 @@ EngineOutput ApplyFuelEnergyCheat(EngineOutput output, double currentValue, doub
 struct LastEngineOutput {
     double TorqueNm = 0;  ///< N·m
     double PowerKw = 0;   ///< kW
-};
-
-/// The geometry together with the speed of its piston or rotor now.
-struct GeometryView {
-    std::shared_ptr<const GeometryConfig> Config;
-    double MeanPistonSpeedMs = 0;  ///< m/s
-    double RotorTipSpeedMs = 0;    ///< m/s
-
-    const GeometryConfig* operator->() const { return Config.get(); }
-    JsonValue ToJson() const;
-    static GeometryView FromJson(const JsonValue& v);
 };
 
 }  // namespace Torvane::Physics

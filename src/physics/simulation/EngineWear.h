@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "physics/simulation/EngineDamage.h"
+#include "physics/simulation/DamageState.h"
 
 namespace Torvane::Physics {
 

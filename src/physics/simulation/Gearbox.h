@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/simulation/AutomaticTransmission.h"
-#include "physics/simulation/GearboxDamage.h"
+#include "physics/simulation/GearboxWear.h"
 
 namespace Torvane::Physics {
 

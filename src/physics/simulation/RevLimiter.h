@@ -1,11 +1,11 @@
 #pragma once
 
-#include "physics/simulation/Drivetrain.h"
 #include "physics/values/JsMath.h"
 
 namespace Torvane::Physics {
 
 class EventQueue;
+struct DrivelineResult;
 struct SimulationConfig;
 struct SimulationState;
 

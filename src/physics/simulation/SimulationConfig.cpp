@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "physics/simulation/Members.h"
+#include "physics/simulation/VehicleSystems.h"
 
 namespace Torvane::Physics {
 
@@ -90,7 +91,7 @@ void Read(TransmissionConfig& transmission, MemberReader read) {
     read("tractionCoeff", transmission.TractionCoeff);
     read("speedLimiterKph", transmission.SpeedLimiterKph);
     read("efficiency", transmission.Efficiency);
-    read("driveLayout", transmission.DriveLayout);
+    transmission.DriveLayout = ParseDriveLayout(J::S(read.Object, "driveLayout"));
     read("frontWeightShare", transmission.FrontWeightShare);
     read("cgHeightOverWheelbase", transmission.CgHeightOverWheelbase);
     read("brakeForce", transmission.BrakeForce);
@@ -168,6 +169,21 @@ void Read(DurabilityModeConfig& mode, MemberReader read) {
 void Read(DynoCurveConfig& curve, MemberReader read) {
     if (const JsonValue redline = read.Object.Get("redline"); redline.IsNumber()) curve.Redline = redline.Number();
     curve.PeakHpRpm = J::N(read.Object.Get("peakHp"), "rpm");
+}
+
+FaultChallengeConfig ReadFaultChallenge(const JsonValue& given) {
+    const JsonValue challenge = given.Truthy() ? given : Js::Obj().Set("active", false).Set("fault", JsonValue::Null);
+    const std::optional<Text> fault = Js::Str(challenge["fault"]);
+    return {challenge, challenge["active"].Truthy() && fault ? ParseFault(*fault) : EngineFault::None};
+}
+
+SystemsConfig ReadSystems(const JsonValue& given, const SimulationConfig& config) {
+    SystemsConfig systems = VehicleSystems::NormalizeConfig(given, config.Profile);
+    // The diesels whose profile does not name their fuel burn it all the same.
+    if (config.AppBehavior.BsfcFuel && config.AppBehavior.Diesel && config.Profile.Fuel != "diesel" &&
+        !given["fuelDensityKgPerLiter"].IsNumber())
+        systems.FuelDensityKgPerLiter = 0.835;
+    return systems;
 }
 
 }  // namespace
@@ -253,6 +269,8 @@ SimulationConfig SimulationConfig::Bind(const JsonValue& source) {
     config.RiskOverrideActive = J::B(source, "riskOverrideActive");
     config.RiskLevel = Js::Str(source.Get("riskLevel")).value_or(Text());
     config.AppBehavior = AppBehaviorConfig::Bind(source.Get("appBehavior"));
+    config.FaultChallenge = ReadFaultChallenge(source["faultChallenge"]);
+    config.Systems = ReadSystems(source["systemsConfig"], config);
     return config;
 }
 

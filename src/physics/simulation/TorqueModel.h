@@ -31,7 +31,7 @@ double HeatFactor(double engineC, double onsetC, double thermalDebt, double floo
 
 /// An engine whose torque follows a curve, and what changes it.
 struct PresetEngineInput {
-    std::string_view Character;
+    const EngineCharacter& Character;
     const std::vector<std::pair<double, double>>* TorqueCurve;  ///< null for that of the character
     double StockCompressionRatio;
     const GeometryConfig& Geometry;

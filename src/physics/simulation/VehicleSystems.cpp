@@ -3,12 +3,12 @@
 #include <cmath>
 #include <numbers>
 
-#include "physics/simulation/AirPath.h"
-#include "physics/simulation/Drivetrain.h"
-#include "physics/simulation/EngineDamage.h"
+#include "physics/simulation/DamageState.h"
+#include "physics/simulation/DrivetrainState.h"
+#include "physics/simulation/EngineFlowState.h"
 #include "physics/simulation/EngineOutput.h"
-#include "physics/simulation/GearboxDamage.h"
 #include "physics/simulation/Members.h"
+#include "physics/simulation/TransmissionDamageState.h"
 
 namespace Torvane::Physics {
 

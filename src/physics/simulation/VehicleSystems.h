@@ -13,18 +13,8 @@ struct DrivetrainState;
 struct EngineFlowState;
 struct LastEngineOutput;
 struct ProfileConfig;
+struct SystemsConfig;
 struct TransmissionDamageState;
-
-struct SystemsConfig {
-    double AmbientTempC = 28;              ///< °C
-    double FuelCapacityLiters = 60;        ///< l
-    double InitialFuelLiters = 60;         ///< l
-    double FuelDensityKgPerLiter = 0.745;  ///< kg/l
-    double InitialOilLevel = 1;            ///< 0..1
-    double InitialBatterySoc = 0.85;       ///< 0..1
-    double BatteryCapacityAh = 60;         ///< Ah
-    bool InfiniteFuel = false;
-};
 
 /// A warning on the dashboard.
 struct SystemsAlert {

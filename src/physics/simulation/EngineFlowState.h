@@ -2,9 +2,7 @@
 
 #include <optional>
 
-#include "physics/simulation/EngineOutput.h"
-#include "physics/values/JsMath.h"
-#include "physics/values/JsonValue.h"
+#include "physics/simulation/GeometryView.h"
 
 namespace Torvane::Physics {
 

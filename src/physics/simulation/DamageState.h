@@ -55,9 +55,10 @@ public:
     Text LastEvent() const;
     void SetLastEvent(Text text);
     void SetHighLoadEvent(double seconds, Text target);
-    bool HasPendingHighLoadEvent() const { return _highLoadPending; }
-    double PendingHighLoadSeconds() const { return _highLoadSeconds; }
-    const Text& PendingHighLoadTargetText() const { return _highLoadTarget; }
+    bool HasPendingHighLoadEvent() const { return _highLoad.has_value(); }
+    // While such an event is pending
+    double PendingHighLoadSeconds() const { return _highLoad->Seconds; }
+    const Text& PendingHighLoadTargetText() const { return _highLoad->Target; }
     static Text FormatHighLoadEvent(double seconds, const Text& target);
 
     /// "piston", "seal", and "bearing" for every other key.
@@ -77,10 +78,12 @@ public:
     static void Members(Self& self, Visitor& member);
 
 private:
+    struct HighLoadEvent {
+        double Seconds;  ///< s
+        Text Target;
+    };
     Text _lastEvent = NothingText;
-    bool _highLoadPending = false;
-    double _highLoadSeconds = 0;
-    Text _highLoadTarget;
+    std::optional<HighLoadEvent> _highLoad;
     Text _wornCylinderText;
     std::optional<double> _wornCylinder;  ///< that the text was made for
 };

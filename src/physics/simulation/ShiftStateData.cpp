@@ -1,4 +1,4 @@
-#include "physics/simulation/GearShift.h"
+#include "physics/simulation/ShiftStateData.h"
 
 #include "physics/simulation/Members.h"
 
