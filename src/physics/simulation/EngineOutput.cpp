@@ -16,14 +16,14 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep, JsMath::IsFinite, JsMath::FiniteOr;
+using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep, JsMath::IsFinite, JsMath::FiniteOr,
+    JsMath::NonNegativeFinite;
 
 namespace {
 
 constexpr double FuelStarveDeficit = 0.3;
 constexpr double FuelStarveMaxLambda = 1.15;
 
-double NonNegativeFinite(double value) { return IsFinite(value) ? Max(0, value) : 0; }
 double MixtureEfficiency(double lambda) { return AppTuningRealism::WebMixtureEfficiency(lambda); }
 
 }  // namespace

@@ -8,12 +8,11 @@
 
 namespace Torvane::Physics {
 
-using JsMath::Clamp, JsMath::FiniteOr, JsMath::Max, JsMath::Min, JsMath::Smoothstep;
+using JsMath::Clamp, JsMath::FiniteOr, JsMath::Max, JsMath::Min, JsMath::NonNegativeFinite, JsMath::Smoothstep;
 
 namespace {
 
 double Unit(double value) { return Min(1, Max(0, FiniteOr(value, 0))); }
-double NonNegativeFinite(double value) { return JsMath::IsFinite(value) ? Max(0, value) : 0; }
 
 }  // namespace
 

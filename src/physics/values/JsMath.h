@@ -39,6 +39,8 @@ inline double Clamp(double value, double min, double max) { return Min(Max(value
 inline double ClampFinite(double value, double fallback, double min, double max) {
     return std::isfinite(value) ? Clamp(value, min, max) : fallback;
 }
+/// 0 where the value is negative or not finite.
+inline double NonNegativeFinite(double value) { return std::isfinite(value) ? Max(0, value) : 0; }
 /// 0 below edge0, 1 above edge1 and a smooth curve between.
 inline double Smoothstep(double value, double edge0, double edge1) {
     const double t = Clamp((value - edge0) / (edge1 - edge0), 0, 1);
@@ -67,8 +69,13 @@ inline double Sign(double x) { return x > 0 ? 1 : x < 0 ? -1 : x; }
 std::uint32_t ToUint32(double x);
 inline std::int32_t ToInt32(double x) { return std::bit_cast<std::int32_t>(ToUint32(x)); }
 
-/// The next state of the pseudo-random generator; state / 4294967296 is a draw in [0, 1).
+/// The next state of the pseudo-random generator.
 inline double LcgNext(double seed) { return ToUint32(seed * 1664525 + 1013904223); }
+/// Moves a generator on and returns its draw, 0..1 without 1.
+inline double LcgDraw(double& seed) {
+    seed = LcgNext(seed);
+    return seed / 4294967296;
+}
 
 inline std::uint32_t HighWord(double x) { return static_cast<std::uint32_t>(std::bit_cast<std::uint64_t>(x) >> 32); }
 inline std::uint32_t LowWord(double x) { return static_cast<std::uint32_t>(std::bit_cast<std::uint64_t>(x)); }
