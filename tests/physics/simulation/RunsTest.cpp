@@ -37,11 +37,17 @@ std::string FirstDifference(const JsonValue& actual, const JsonValue& expected, 
     return actual.IsSame(expected) ? "" : differ();
 }
 
-class Reference : public testing::TestWithParam<const char*> {};
+/// Whole runs against their answers. All are compared by the same rules, but the answers are of two kinds:
+///
+/// reference/ was computed independently of this program and tells what is right. The program never records it.
+///
+/// recorded/ is what the program itself once answered and tells only that something has changed. If the change is meant,
+/// record these runs anew, look at what differs, and commit both together:
+///     for run in tests/physics/simulation/recorded/*.json; do build/replay $run > ${run%.json}.expected.jsonl; done
+class Runs : public testing::TestWithParam<const char*> {};
 
-/// Whole runs against answers that were computed independently.
-TEST_P(Reference, Agrees) {
-    const std::string path = std::string(TORVANE_TESTS "/physics/simulation/reference/") + GetParam();
+TEST_P(Runs, Agree) {
+    const std::string path = std::string(TORVANE_TESTS "/physics/simulation/") + GetParam();
     std::ifstream scenario(path + ".json");
     std::ifstream answers(path + ".expected.jsonl");
     ASSERT_TRUE(scenario && answers) << path;
@@ -60,15 +66,30 @@ TEST_P(Reference, Agrees) {
     EXPECT_FALSE(std::getline(answers, line)) << "the run ended before " << line.substr(0, 200);
 }
 
-INSTANTIATE_TEST_SUITE_P(Runs, Reference,
-                         testing::Values("start-and-stop", "neutral-revs", "manual-gears", "automatic-gears", "launch-and-brakes",
-                                         "rotary-wear", "diesel-runs-dry", "thirty-two-cylinders", "knocking-conversion",
-                                         "circuit", "drift-and-drag", "restored-with-faults"),
-                         [](const auto& info) {
-                             std::string name = info.param;
-                             std::erase(name, '-');
-                             return name;
-                         });
+std::string NameOf(const testing::TestParamInfo<const char*>& info) {
+    std::string name = info.param;
+    name.erase(0, name.find('/') + 1);
+    std::erase(name, '-');
+    return name;
+}
+
+INSTANTIATE_TEST_SUITE_P(Reference, Runs,
+                         testing::Values("reference/start-and-stop", "reference/neutral-revs", "reference/manual-gears",
+                                         "reference/automatic-gears", "reference/launch-and-brakes", "reference/rotary-wear",
+                                         "reference/diesel-runs-dry", "reference/thirty-two-cylinders",
+                                         "reference/knocking-conversion", "reference/circuit", "reference/drift-and-drag",
+                                         "reference/restored-with-faults"),
+                         NameOf);
+
+INSTANTIATE_TEST_SUITE_P(Recorded, Runs,
+                         testing::Values("recorded/every-character",             // one engine as each kind in turn
+                                         "recorded/gearbox-breaks",              // under load and at shifts
+                                         "recorded/launch-and-lost-race",        // and a false start
+                                         "recorded/off-the-track",               // dirt, gravel, walls, reverse, the wrong way
+                                         "recorded/scored-drifts",               // and what ends them without points
+                                         "recorded/reconfigured-while-running",  // other parts, and faults
+                                         "recorded/workshop"),
+                         NameOf);
 
 }  // namespace
 }  // namespace Torvane::Physics
