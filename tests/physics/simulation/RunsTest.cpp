@@ -88,7 +88,9 @@ INSTANTIATE_TEST_SUITE_P(Recorded, Runs,
                                          "recorded/off-the-track",               // dirt, gravel, walls, reverse, the wrong way
                                          "recorded/scored-drifts",               // and what ends them without points
                                          "recorded/reconfigured-while-running",  // other parts, and faults
-                                         "recorded/workshop"),
+                                         "recorded/workshop",                    // what is refused, serviced and repaired
+                                         "recorded/base-model-manual",           // without any finer model
+                                         "recorded/base-model-turbo-circuit"),
                          NameOf);
 
 }  // namespace
