@@ -4,10 +4,13 @@
 
 namespace Torvane::Physics {
 
-EngineFault ParseFault(std::string_view id) {
-    static constexpr std::array<Text, 5> Ids = {"turbo-leak", "intake-block", "misfire", "fuel-starve", "clutch-slip"};
-    return ParseName<EngineFault>(Ids, id);
-}
+namespace {
+
+constexpr std::array<Text, 5> Ids = {"turbo-leak", "intake-block", "misfire", "fuel-starve", "clutch-slip"};
+
+}  // namespace
+
+EngineFault ParseFault(std::string_view id) { return ParseName<EngineFault>(Ids, id); }
 
 double FaultTorqueFactor(EngineFault fault, double rpmFraction) {
     switch (fault) {
