@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <string>
 #include <vector>
@@ -48,6 +49,35 @@ inline JsonValue TestConfig() {
     })");
 }
 
+/// The message that enters a circuit of one-metre samples with walls 24.5 m from its centre line.
+inline JsonValue TestTrack(std::size_t count, double curvature, bool endless) {
+    const JsonValue enter = Json(R"({"type": "app-track-enter", "stepM": 1})");
+    const JsonValue x = Js::Arr(), y = Js::Arr(), heading = Js::Arr(), bend = Js::Arr(), reach = Js::Arr(), gravel = Js::Arr();
+    double px = 0, py = 0, angle = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        x.Add(px);
+        y.Add(py);
+        heading.Add(angle);
+        bend.Add(curvature);
+        reach.Add(24.5);
+        gravel.Add(0);
+        px += std::cos(angle + curvature / 2);
+        py += std::sin(angle + curvature / 2);
+        angle += curvature;
+    }
+    enter.Set("x", x).Set("y", y).Set("heading", heading).Set("curvature", bend).Set("endless", endless);
+    enter.Set("reachLeft", reach).Set("reachRight", reach).Set("gravelLeft", gravel).Set("gravelRight", gravel);
+    return enter;
+}
+
+/// The messages to the user among these events, one a line.
+inline std::string MessagesIn(const std::vector<SimEvent>& events) {
+    std::string messages;
+    for (const SimEvent& event : events)
+        if (event.Type == SimEventType::Status) messages += event.Message.Str() + "\n";
+    return messages;
+}
+
 /// A simulation with its events and the owner's side of the engine's start and stop.
 class TestCar {
 public:
@@ -78,8 +108,7 @@ public:
     }
     /// The messages to the user since the last call, one a line.
     std::string Statuses() {
-        std::string messages;
-        for (const SimEvent& event : Of(SimEventType::Status)) messages += event.Message.Str() + "\n";
+        const std::string messages = MessagesIn(Events);
         Events.clear();
         return messages;
     }
