@@ -42,6 +42,8 @@ void PatchBuiltinGeometry(const JsonValue& tables);
 void PatchBuiltinLimiters(const JsonValue& tables);
 void PatchTorqueCurves(const JsonValue& tables);
 void PatchPerformanceData(const JsonValue& tables);
+/// The redlines that diesels may be given.
+void PatchDieselProfiles(const JsonValue& tables);
 /// Full-load torque of a built-in engine: rpm, N·m, rpm, N·m, …
 void Curve(const JsonValue& tables, const Text& id, double peakNm, std::span<const double> rpmNm);
 
