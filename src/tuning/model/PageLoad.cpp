@@ -39,13 +39,13 @@ void LoadTables(const TuningCatalog& catalog, TuneState& state) {
     state.HeaderLayoutSelect = catalog.DomSelects()["headerLayout"]["value"].String();
 }
 
-void LoadCatalogEngine(const JsonValue& model, const Text& id, TuneState& state) {
+void LoadCatalogEngine(const JsonValue& model, const Text& id, EngineRecords& records) {
     const JsonValue profile = model["profile"], build = model["engineBuild"];
-    state.EngineBuildByEngine.Set(id, EngineBuild::FromJson(build));
-    state.VehicleTuningByEngine.Set(id, VehicleTuning(model["transmission"].DeepClone()));
-    state.EngineTuning.Set(id, {Js::Num(profile, "defaultIdle"), Js::Num(profile, "defaultRedline")});
-    state.EngineGeometry.Set(id, {build["boreMm"].Number(), build["strokeMm"].Number()});
-    state.InductionModeByEngine.Set(id, "stock");
+    records.EngineBuildByEngine.Set(id, EngineBuild::FromJson(build));
+    records.VehicleTuningByEngine.Set(id, VehicleTuning(model["transmission"].DeepClone()));
+    records.EngineTuning.Set(id, {Js::Num(profile, "defaultIdle"), Js::Num(profile, "defaultRedline")});
+    records.EngineGeometry.Set(id, {build["boreMm"].Number(), build["strokeMm"].Number()});
+    records.InductionModeByEngine.Set(id, "stock");
 }
 
 }  // namespace

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <limits>
+#include <optional>
+#include <string_view>
+
+#include "physics/values/JsonValue.h"
+
+namespace Torvane::Tuning {
+
+using Physics::JsonValue;
+
+/// The automatic gearbox, shared by all engines.
+struct AutomaticTransmission {
+    Text Mode = "auto";                                             ///< or "manual"
+    std::optional<double> UpshiftRpm;                               ///< automatic when absent
+    std::optional<double> DownshiftRpm;                             ///< automatic when absent
+    double ShiftDurationMs = 110;                                   ///< ms
+    double LaunchRpm = 2400;                                        ///< rpm
+    double LastShiftAt = -std::numeric_limits<double>::infinity();  ///< simulation time, ms
+
+    std::optional<double> GetNullable(std::string_view key) const;
+    void Set(std::string_view key, std::optional<double> value);
+
+    JsonValue ToJson(bool lastShiftAtNull) const;
+    static AutomaticTransmission FromJson(const JsonValue& o);
+};
+
+}  // namespace Torvane::Tuning
