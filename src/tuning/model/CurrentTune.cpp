@@ -60,6 +60,12 @@ DamageSummary& TuningModel::CurrentDamage() {
     return damage ? *damage : State.DamageByEngine.Set(State.EngineType, {});
 }
 
+const DamageSummary& TuningModel::CurrentDamage() const {
+    static const DamageSummary none;
+    const DamageSummary* damage = State.DamageByEngine.Find(State.EngineType);
+    return damage ? *damage : none;
+}
+
 JsonValue TuningModel::CurrentGeometry(const JsonValue& given) const {
     const JsonValue profile = given ? given : CurrentProfile();
     const Text id = Js::ToStr(profile["id"]);

@@ -1,12 +1,10 @@
 #pragma once
 
 #include <optional>
-#include <utility>
-#include <vector>
 
 #include "physics/simulation/EngineOutput.h"
-#include "physics/simulation/Induction.h"
-#include "tuning/engine/TuningSwitches.h"
+#include "tuning/model/OpenEngine.h"
+#include "tuning/model/PresetEngine.h"
 #include "tuning/model/TuningModel.h"
 
 namespace Torvane::Tuning {
@@ -29,6 +27,7 @@ public:
     };
     explicit OutputEstimate(const TuningModel& model) : OutputEstimate(model, Layers{}) {}
     OutputEstimate(const TuningModel& model, Layers layers);
+    OutputEstimate(const OutputEstimate&) = delete;
 
     double IdleRpm() const { return _idle; }
     double RedlineRpm() const { return _redline; }
@@ -36,35 +35,16 @@ public:
     EstimatedOutput At(double rpm, double throttleArea) const;
 
 private:
-    struct EngineTorque {
-        double TorqueNm = 0;
-        double AirKgS = 0;
-        double EgtC = 0;
-        std::optional<double> KnockDeg;
-    };
-    EngineTorque OpenTorque(double rpm, double fraction, double throttle, double mapKpa) const;
-    EngineTorque PresetTorque(double rpm, double fraction, double throttle, double mapKpa) const;
-    double HeatFactor(double floor) const;
-    double FaultTorqueFactor(double fraction) const;
-
-    const TuneState& _state;
-    const TuningSwitches& _behavior;
-    const JsonValue _profile;
-    const Text _id, _character;
-    const EngineBuild& _build;
-    const bool _open;
-    const bool _realism;
-    const Physics::GeometryConfig _geometry;
-    const Physics::InductionConfig _induction;
-    const DamageSummary _damage;
-    const double _idle, _redline;
-    const double _efficiency, _maxTorqueNm;
-    const Text _header, _exhaust;
-    const double _factoryHeatingValue;  ///< MJ/kg
-    const std::vector<double>* _calibration = nullptr;
-    double _octaneDeficit = 0;
-    std::vector<std::pair<double, double>> _torqueCurve;
-    std::optional<Physics::InductionSwap> _swap;
+    const FaultChallenge& _fault;
+    const double _psDivisor;
+    Physics::GeometryConfig _geometry;
+    Physics::InductionConfig _induction;
+    double _idle = 0, _redline = 0;                      ///< rpm
+    double _efficiency = 0;                              ///< from the crank to the wheels
+    double _heatingValue = 0, _factoryHeatingValue = 0;  ///< of the fuel, MJ/kg
+    // One of the two; it refers to the members above.
+    std::optional<OpenEngine> _open;
+    std::optional<PresetEngine> _preset;
 };
 
 }  // namespace Torvane::Tuning

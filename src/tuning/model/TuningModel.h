@@ -48,6 +48,7 @@ public:
     bool CurrentInvinciblePackage(const Text& id) { return CurrentReinforcement(id).InvinciblePackage; }
     ComponentMaterials& CurrentComponentMaterials(const JsonValue& profile = {});
     DamageSummary& CurrentDamage();
+    const DamageSummary& CurrentDamage() const;
     JsonValue CurrentGeometry(const JsonValue& profile = {}) const;
     JsonValue CurrentInduction(const JsonValue& profile = {}) const;
     JsonValue CurrentDurabilityMode(const JsonValue& profile = {}) const;
@@ -140,6 +141,8 @@ public:
     double OperatingRedline() const;
     /// Of an engine that is not openly tuned.
     double PresetRedline(double redlineFactor) const;
+    /// What heat leaves of the torque, at least this much.
+    double HeatFactor(double least) const;
     /// At this speed and throttle opening (0..1).
     JsonValue CalculateEngineOutput(double rpm, double throttleArea) const;
     /// Full throttle from idle to the redline, with its peaks.

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "physics/simulation/TorqueModel.h"
+#include "tuning/model/EngineTorque.h"
+#include "tuning/model/TuningModel.h"
+
+namespace Torvane::Tuning {
+
+/// An engine whose build nobody edited: its torque follows a curve.
+class PresetEngine {
+public:
+    PresetEngine(const TuningModel& model, const JsonValue& profile, const Physics::GeometryConfig& geometry,
+                 const Physics::InductionConfig& induction, bool realism);
+    PresetEngine(const PresetEngine&) = delete;
+
+    EngineTorque At(const OperatingPoint& point) const;
+
+private:
+    const Text _header, _exhaust;
+    const std::vector<std::pair<double, double>> _torqueCurve;
+    const Physics::PresetEngineInput _input;  ///< refers to the members before it
+    const double _fill;                       ///< volumetric efficiency
+    const double _damageFactor;
+};
+
+}  // namespace Torvane::Tuning
