@@ -248,9 +248,8 @@ void CheckCompleteRecords(const JsonValue& library) {
         Check(file, record, path, "torque.nm", Wanted::Positive);
         Check(file, record, path, "power.value", Wanted::Positive);
         if (!CatalogModelFactory::PowerKw(record["power"])) Fail(file, path + ".power.unit", "应为 kW、PS、CV 或 hp");
-        const Text layout = record["layout"].String();
-        const bool rotary = layout == "R2" || TuningAppLibrary::ExtraRotors(layout) > 0;
-        if (!rotary && !Js::NumberIsInteger(record["cylinders"])) Fail(file, path + ".cylinders", "应为整数");
+        if (!TuningAppLibrary::IsRotary(record["layout"].String()) && !Js::NumberIsInteger(record["cylinders"]))
+            Fail(file, path + ".cylinders", "应为整数");
     }
 }
 

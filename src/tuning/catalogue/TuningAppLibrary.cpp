@@ -178,9 +178,7 @@ bool IsComplete(const JsonValue& record) {
     if (!Js::Truthy(record, "displacement_cc") || !Js::Truthy(record, "layout") || !Js::Truthy(record, "aspiration"))
         return false;
     if (!Js::Truthy(record["torque"], "nm") || !Js::Truthy(record["power"], "value")) return false;
-    const std::optional<Text> layout = Js::Str(record["layout"]);
-    const bool rotary = layout && (*layout == "R2" || ExtraRotors(*layout) > 0);
-    return rotary || Js::NumberIsInteger(record["cylinders"]);
+    return IsRotary(Js::Str(record["layout"]).value_or("")) || Js::NumberIsInteger(record["cylinders"]);
 }
 
 void CompleteRecord(const JsonValue& record, const Spec& spec) {
@@ -226,5 +224,6 @@ double CompressionOf(std::string_view recordId) {
 }
 
 int ExtraRotors(std::string_view layout) { return layout == "R3" ? 3 : layout == "R4" ? 4 : 0; }
+bool IsRotary(std::string_view layout) { return layout == "R2" || ExtraRotors(layout) > 0; }
 
 }  // namespace Torvane::Tuning::TuningAppLibrary

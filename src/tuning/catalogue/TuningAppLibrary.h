@@ -42,5 +42,7 @@ void Complete(const JsonValue& library);
 double CompressionOf(std::string_view recordId);
 /// 3 for "R3", 4 for "R4", else 0: two rotors are the standard.
 int ExtraRotors(std::string_view layout);
+/// "R2", "R3" or "R4".
+bool IsRotary(std::string_view layout);
 
 }  // namespace Torvane::Tuning::TuningAppLibrary
