@@ -151,9 +151,7 @@ void TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, boo
     }
     State.EngineBuildByEngine.Set(id, build);
     State.EngineBuildDirtyByEngine.Set(id, edited);
-    State.EngineProfiles.Set(id, ComposeEngineProfile(id));
-    State.EngineTuning.Set(id, {build.IdleRpm, build.RedlineRpm});
-    State.EngineGeometry.Set(id, {build.BoreMm, build.StrokeMm});
+    FollowEngineBuild(id);
 }
 
 void TuningModel::RestoreControls(const JsonValue& values, bool withBuildControls) {

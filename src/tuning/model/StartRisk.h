@@ -1,14 +1,14 @@
 #pragma once
 
-#include <initializer_list>
 #include <string>
+#include <vector>
 
-#include "tuning/model/TuningModel.h"
+#include "tuning/model/OutputEstimate.h"
 
 namespace Torvane::Tuning {
 
 /// One thing that endangers the engine, with what would cure it.
-struct RiskFinding {
+struct RiskIssue {
     Text Code;
     bool Critical = false;
     Text Label;
@@ -17,20 +17,27 @@ struct RiskFinding {
     JsonValue EnginePatch;   ///< values of the engine's build
     JsonValue VehiclePatch;  ///< values of vehicle and gearbox
     std::vector<Text> Alternatives;
+
+    JsonValue ToJson() const;
 };
-JsonValue RiskIssue(const RiskFinding& issue);
 
 /// What an assessment measures, at the redline and full throttle.
 struct RiskInputs {
     JsonValue Profile;
     const EngineBuild& Build;
     ReinforcementScaleSet Scales;
-    double Redline = 0;  ///< rpm
+    EstimatedOutput Output;
+    double Redline = 0;      ///< rpm
+    double PistonSpeed = 0;  ///< mean, m/s
     double Compression = 0;
-    double MapKpa = 0;   ///< absolute
-    double PowerPs = 0;  ///< that the structure carries
+    double ChargeCompression = 0;  ///< compression ratio × absolute boost in bar
+    double LeanExcess = 0;         ///< how far the mixture is leaner than the exhaust bears
+    double FuelMargin = 0;         ///< octane that is left
+    double CoolingMargin = 0;
+
+    double BoostBar() const { return Physics::JsMath::Max(0, (Output.MapKpa - 101.3) / 100); }
 };
 
-void AddDieselRiskIssues(const JsonValue& issues, const TuningModel& model, const RiskInputs& in);
+void AddDieselIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in);
 
 }  // namespace Torvane::Tuning

@@ -208,6 +208,8 @@ public:
 private:
     /// Sets LastStatus to the message when the engine is not off, and clears it otherwise.
     bool RefuseWhileRunning(const Text& message);
+    /// Brings profile, speeds and dimensions of an engine after its build; returns the profile.
+    JsonValue FollowEngineBuild(const Text& id);
     double DomNumber(std::string_view id) const;
     void SetControl(std::string_view id, NumberRange range, double value);
     /// Takes a control's value into the records of the current engine.
