@@ -24,7 +24,7 @@ JsonValue Parse(const Text& file, std::string_view text, bool reviveInfinity) {
 std::unique_ptr<const TuningCatalog> TuningCatalog::Load(std::string_view tablesJson, std::string_view engineLibraryJson,
                                                          const TuningAppBehavior& appBehavior) {
     auto catalog = std::make_unique<TuningCatalog>();
-    catalog->AppBehavior = appBehavior;
+    catalog->Switches = catalog->AppBehavior = appBehavior;
     const JsonValue& tables = catalog->Tables = Parse(TablesFile, tablesJson, true);
     CheckTuningTables(tables);
     appBehavior.ApplyDataOverrides(tables);

@@ -11,8 +11,7 @@ using namespace Torvane;
 using namespace Torvane::Tuning;
 
 TEST(Induction, WhatTheFactoryDidNotFitSuitsTheEngine) {
-    const TuningSwitches off;
-    const EngineRules rules{.Switches = off, .InductionModeValues = {"stock", "turbo", "supercharger"}};
+    const EngineRules rules{.InductionModeValues = {"stock", "turbo", "supercharger"}};
     const struct {
         const char* Profile;
         const char* Mode;
@@ -37,9 +36,9 @@ TEST(Induction, WhatTheFactoryDidNotFitSuitsTheEngine) {
 TEST(Induction, TurbochargersShareTheWork) {
     EngineBuild build{.Induction = "turbo", .BoostBar = 1, .TurboCount = 4, .TurboSize = 2, .TurboResponse = 1};
     EXPECT_EQ(EffectiveTurboSize(build), 1);
-    const TuningSwitches realistic{.TuningRealism = true};
+    const EngineRules realistic{.Switches = {.TuningRealism = true}};
     const JsonValue profile = Js::Obj().Set("openTuned", true);
-    const auto boost = [&] { return Js::Num(InductionFor({.Switches = realistic}, profile, &build, "stock"), "maxBoostKpa"); };
+    const auto boost = [&] { return Js::Num(InductionFor(realistic, profile, &build, "stock"), "maxBoostKpa"); };
     EXPECT_EQ(boost(), 100);
     build.TurboCount = 0;
     EXPECT_EQ(boost(), 0);
