@@ -15,21 +15,13 @@
 namespace Torvane::Tuning {
 
 using namespace Physics;
-using JsMath::Clamp, JsMath::FiniteOr, JsMath::IsFinite, JsMath::Max, JsMath::Min;
+using JsMath::Clamp, JsMath::FiniteOr, JsMath::Max, JsMath::Min, JsMath::NonNegativeFinite;
 
 namespace {
 
-/// What the fault of a challenge leaves of the torque.
-double FaultTorqueFactor(const FaultChallenge& challenge, double fraction) {
-    if (!challenge.Active || !challenge.Fault) return 1;
-    const Text& fault = *challenge.Fault;
-    if (fault == "clutch-slip") return 0.68;
-    if (fault == "misfire") return 0.76;
-    if (fault == "intake-block") return 1 - 0.32 * fraction;
-    return fault == "turbo-leak" || fault == "fuel-starve" ? 1 - 0.3 * fraction : 1;
+EngineFault FaultOf(const FaultChallenge& challenge) {
+    return challenge.Active && challenge.Fault ? ParseFault(*challenge.Fault) : EngineFault::None;
 }
-
-double NonNegative(double value) { return IsFinite(value) ? Max(0, value) : 0; }
 
 double BuildBoostKpa(const EngineBuild& build) {
     const bool charged = build.Induction == "supercharger" || (build.Induction == "turbo" && build.TurboCount >= 1);
@@ -70,7 +62,7 @@ JsonValue EstimatedOutput::ToJson() const {
 }
 
 OutputEstimate::OutputEstimate(const TuningModel& model, Layers layers)
-    : _fault(model.State.FaultChallenge), _psDivisor(model.Catalog.AppBehavior.PsDivisor()) {
+    : _fault(FaultOf(model.State.FaultChallenge)), _psDivisor(model.Catalog.AppBehavior.PsDivisor()) {
     const JsonValue profile = model.CurrentProfile();
     const Text id = Js::ToStr(profile["id"]);
     const EngineBuild& build = model.CurrentEngineBuild(id);
@@ -113,16 +105,16 @@ EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
     const double volumeM3 = _geometry.PhysicalDisplacementL / 1000 * (_open && _geometry.IsRotary() ? 2 : 1);
 
     EstimatedOutput output;
-    output.Rpm = NonNegative(rpm);
-    output.TorqueNm = NonNegative(torque);
-    output.PowerPs = NonNegative(power);
-    output.WheelPs = NonNegative(_efficiency * power);
+    output.Rpm = NonNegativeFinite(rpm);
+    output.TorqueNm = NonNegativeFinite(torque);
+    output.PowerPs = NonNegativeFinite(power);
+    output.WheelPs = NonNegativeFinite(_efficiency * power);
     output.Efficiency = _efficiency;
-    output.MapKpa = NonNegative(map);
-    output.AirKgS = NonNegative(engine.AirKgS);
-    output.BmepBar = volumeM3 > 0 ? NonNegative(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
-    output.EgtC = NonNegative(engine.EgtC);
-    if (engine.KnockDeg) output.KnockDeg = NonNegative(*engine.KnockDeg);
+    output.MapKpa = NonNegativeFinite(map);
+    output.AirKgS = NonNegativeFinite(engine.AirKgS);
+    output.BmepBar = volumeM3 > 0 ? NonNegativeFinite(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
+    output.EgtC = NonNegativeFinite(engine.EgtC);
+    if (engine.KnockDeg) output.KnockDeg = NonNegativeFinite(*engine.KnockDeg);
     try {
         static_cast<EngineOutput&>(output) = ApplyFuelEnergyCheat(output, _heatingValue, _factoryHeatingValue);
     } catch (const std::out_of_range& overflow) {

@@ -35,7 +35,7 @@ public:
     EstimatedOutput At(double rpm, double throttleArea) const;
 
 private:
-    const FaultChallenge& _fault;
+    const Physics::EngineFault _fault;
     const double _psDivisor;
     Physics::GeometryConfig _geometry;
     Physics::InductionConfig _induction;
