@@ -1,6 +1,6 @@
 #include "ui/drive/DrivePage.h"
 
-#include "ui/drive/Refreshing.h"
+#include "ui/kit/Refreshing.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {

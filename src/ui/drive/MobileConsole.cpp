@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "ui/drive/DriveTexts.h"
-#include "ui/drive/Refreshing.h"
+#include "ui/kit/Refreshing.h"
 #include "ui/kit/UiSettings.h"
 
 namespace Torvane::UI {

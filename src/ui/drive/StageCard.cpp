@@ -1,8 +1,8 @@
 #include "ui/drive/StageCard.h"
 
 #include "runtime/TrackLayout.h"
-#include "ui/drive/Refreshing.h"
 #include "ui/kit/NumberText.h"
+#include "ui/kit/Refreshing.h"
 
 namespace Torvane::UI {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "runtime/SimFrame.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::Visuals {
 

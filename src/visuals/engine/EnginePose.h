@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "visuals/engine/EngineVisualSpec.h"
+#include "visuals/engine/model/EngineVisualSpec.h"
 
 namespace Torvane::Runtime {
 struct SimFrame;

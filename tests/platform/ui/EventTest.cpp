@@ -1,7 +1,7 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "UiFixture.h"
+#include "platform/ui/UiFixture.h"
 
 namespace Torvane::Platform {
 namespace {

@@ -1,4 +1,4 @@
-#include "UiFixture.h"
+#include "platform/ui/UiFixture.h"
 
 namespace Torvane::Platform {
 namespace {

@@ -1,7 +1,7 @@
 #include <sstream>
 
-#include "Allocations.h"
-#include "UiFixture.h"
+#include "base/AllocatedBytes.h"
+#include "platform/ui/UiFixture.h"
 
 namespace Torvane::Platform {
 namespace {
@@ -163,9 +163,9 @@ TEST_F(SteadyState, AllocatesNothing) {
         Panel.Update(0.016f);
     };
     for (int i = 0; i < 300; ++i) frame(i);
-    const std::size_t before = Allocations();
+    const std::int64_t before = AllocatedBytes();
     for (int i = 300; i < 900; ++i) frame(i);
-    EXPECT_EQ(Allocations(), before);
+    EXPECT_EQ(AllocatedBytes() - before, 0);
 }
 
 }  // namespace

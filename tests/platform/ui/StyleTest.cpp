@@ -1,6 +1,6 @@
 #include <filesystem>
 
-#include "UiFixture.h"
+#include "platform/ui/UiFixture.h"
 #include "platform/system/Log.h"
 
 namespace Torvane::Platform {

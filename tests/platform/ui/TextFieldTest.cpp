@@ -1,6 +1,6 @@
 #include <sstream>
 
-#include "UiFixture.h"
+#include "platform/ui/UiFixture.h"
 
 namespace Torvane::Platform {
 namespace {

@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "physics/values/JsonText.h"
-#include "visuals/engine/EngineKinematics.h"
-#include "visuals/engine/EngineVisualSpec.h"
+#include "visuals/engine/model/EngineKinematics.h"
+#include "visuals/engine/model/EngineVisualSpec.h"
 
 using namespace Torvane;
 using namespace Torvane::Visuals;

@@ -1,6 +1,5 @@
 #include "ui/drive/charts/ChartsPanel.h"
 
-#include "ui/drive/Refreshing.h"
 #include "ui/drive/charts/CylinderMapChart.h"
 #include "ui/drive/charts/DynoMiniChart.h"
 #include "ui/drive/charts/FiringTimelineChart.h"
@@ -8,6 +7,7 @@
 #include "ui/drive/charts/HeaderFlowChart.h"
 #include "ui/drive/charts/SectionChart.h"
 #include "ui/drive/charts/TailFlowChart.h"
+#include "ui/kit/Refreshing.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {

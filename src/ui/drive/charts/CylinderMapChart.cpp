@@ -7,7 +7,7 @@
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 #include "ui/session/DriveController.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::UI {
 

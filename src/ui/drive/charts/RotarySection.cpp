@@ -5,7 +5,7 @@
 #include "ui/drive/charts/SectionChart.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::UI {
 

@@ -6,7 +6,7 @@
 
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::UI {
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <glm/vec3.hpp>
 
-#include "visuals/engine/EngineVisualSpec.h"
+#include "visuals/engine/model/EngineVisualSpec.h"
 
 namespace Torvane::Visuals {
 

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "base/Rounding.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 #include "visuals/engine/model/ModelBuild.h"
 
 namespace Torvane::Visuals::EngineModelBuilder {

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 #include "visuals/engine/model/ModelBuild.h"
 
 namespace Torvane::Visuals::EngineModelBuilder {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "base/AllocatedBytes.h"
-#include "ui/charts/ChartStand.h"
+#include "ui/drive/charts/ChartStand.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 

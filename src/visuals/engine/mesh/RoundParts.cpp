@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "visuals/kit/MeshBuilder.h"
+#include "visuals/engine/mesh/MeshBuilder.h"
 #include "visuals/kit/Vectors.h"
 
 namespace Torvane::Visuals {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Allocations.h"
+#include "base/AllocatedBytes.h"
 
 namespace Torvane::Platform {
 namespace {
@@ -137,9 +137,9 @@ TEST_F(PanelPainterTest, AllocatesNothingInTheSteadyState) {
         Frame();
     };
     for (int i = 0; i < 300; ++i) frame(i);
-    const std::size_t before = Allocations();
+    const std::int64_t before = AllocatedBytes();
     for (int i = 300; i < 900; ++i) frame(i);
-    EXPECT_EQ(Allocations(), before);
+    EXPECT_EQ(AllocatedBytes() - before, 0);
 }
 
 }  // namespace

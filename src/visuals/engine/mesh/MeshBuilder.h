@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "platform/render/Mesh.h"
-#include "visuals/kit/Polygon2D.h"
+#include "visuals/engine/mesh/Polygon2D.h"
 
 namespace Torvane::Visuals {
 

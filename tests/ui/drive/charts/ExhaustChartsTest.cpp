@@ -1,4 +1,4 @@
-#include "ui/charts/ChartStand.h"
+#include "ui/drive/charts/ChartStand.h"
 #include "ui/drive/charts/HeaderFlowChart.h"
 #include "ui/drive/charts/TailFlowChart.h"
 #include "ui/kit/ChartColors.h"

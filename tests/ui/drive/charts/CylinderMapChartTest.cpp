@@ -1,6 +1,6 @@
 #include "ui/drive/charts/CylinderMapChart.h"
 
-#include "ui/charts/ChartStand.h"
+#include "ui/drive/charts/ChartStand.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 

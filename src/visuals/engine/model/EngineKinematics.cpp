@@ -1,4 +1,4 @@
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 #include <cmath>
 

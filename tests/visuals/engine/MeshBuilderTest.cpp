@@ -1,4 +1,4 @@
-#include "visuals/kit/MeshBuilder.h"
+#include "visuals/engine/mesh/MeshBuilder.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <limits>
 
-#include "visuals/kit/MeshBuilder.h"
+#include "visuals/engine/mesh/MeshBuilder.h"
 #include "visuals/kit/Vectors.h"
 
 namespace Torvane::Visuals {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "visuals/engine/EngineLayout.h"
+#include "visuals/engine/model/EngineLayout.h"
 
 namespace Torvane::Visuals {
 

@@ -2,10 +2,10 @@
 
 #include "ui/kit/Ui.h"
 
-// What keeps the frames of the driving interface cheap.
+// What keeps the frames of an interface with running numbers cheap.
 namespace Torvane::UI {
 
-/// Between two changes of its texts, in seconds.
+/// Between two changes of their texts, in seconds.
 inline constexpr float RefreshInterval = 0.066f;
 
 /// Whether an element reaches into the part of the page that can be seen, or nearly so. What doesn't is left as it is.

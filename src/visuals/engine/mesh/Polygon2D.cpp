@@ -1,4 +1,4 @@
-#include "visuals/kit/Polygon2D.h"
+#include "visuals/engine/mesh/Polygon2D.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "base/AllocatedBytes.h"
-#include "ui/charts/ChartStand.h"
+#include "ui/drive/charts/ChartStand.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 

@@ -1,11 +1,11 @@
-#include "visuals/engine/EngineLayout.h"
+#include "visuals/engine/model/EngineLayout.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
-#include "visuals/engine/EngineKinematics.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::Visuals {
 
