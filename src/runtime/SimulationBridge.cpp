@@ -9,7 +9,6 @@
 
 namespace Torvane::Runtime {
 
-
 namespace {
 
 /// Also tells 0 from -0, but takes every NaN as the same.

@@ -19,8 +19,8 @@ using Platform::Application;
 
 namespace {
 
-constexpr const char* Engines[] = {"v8",     "hellcat", "f20c",    "supra2jz", "brz",     "v12",
-                                   "w16",    "rotary",  "cbr1000", "cummins67", "tractor1"};
+constexpr const char* Engines[] = {"v8",  "hellcat", "f20c",    "supra2jz",  "brz",     "v12",
+                                   "w16", "rotary",  "cbr1000", "cummins67", "tractor1"};
 constexpr const char* MeasuredEngines[] = {"v8", "v12", "rotary", "cummins67"};
 // In seconds
 constexpr double StartHold = 1.2, BenchmarkDelay = 2.5, BenchmarkLength = 20;
@@ -56,7 +56,8 @@ void AudioTestPanel::DrawDebugPanel() {
     const ImVec2 screen = ImGui::GetIO().DisplaySize;
     ImGui::SetNextWindowPos({10, 10});
     ImGui::SetNextWindowSize({screen.x - 20, screen.y - 20});
-    ImGui::Begin("引擎声音测试 / Engine audio test", nullptr, ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoCollapse);
+    ImGui::Begin("引擎声音测试 / Engine audio test", nullptr,
+                 ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoCollapse);
     if (Runtime::SimulationBridge* bridge = _runner.Bridge()) {
         DrawDriving(*bridge);
         DrawEngineChoice(*bridge);
@@ -113,9 +114,9 @@ void AudioTestPanel::DrawSound() {
 
     const AudioStats& stats = engine->Stats;
     const auto number = [](const auto& value) { return static_cast<double>(value); };
-    ImGui::Text("rpm %.0f  load %.2f  grains %d  pops %lld+%lld  cuts %lld  latency %.0f ms", number(stats.Rpm), number(stats.Load),
-                stats.ActiveGrains.load(), static_cast<long long>(stats.PopsFired), static_cast<long long>(stats.Crackles),
-                static_cast<long long>(stats.LimiterCuts), number(stats.LatencyMs));
+    ImGui::Text("rpm %.0f  load %.2f  grains %d  pops %lld+%lld  cuts %lld  latency %.0f ms", number(stats.Rpm),
+                number(stats.Load), stats.ActiveGrains.load(), static_cast<long long>(stats.PopsFired),
+                static_cast<long long>(stats.Crackles), static_cast<long long>(stats.LimiterCuts), number(stats.LatencyMs));
     const double playedMs = number(stats.Samples) / engine->SampleRate * 1000;
     ImGui::Text("audio CPU %.2f%%  last block %.3f ms  max %.3f ms  peak %.1f dBFS  source %s",
                 stats.TotalRenderMs / std::max(0.001, playedMs) * 100, stats.LastRenderMs.load(), stats.MaxRenderMs.load(),
@@ -140,19 +141,21 @@ void AudioTestPanel::StartBenchmark() {
     const Platform::AudioOutput& output = Application::Current()->GetAudio();
     const int rate = output.SampleRate(), block = output.BlockLength();
     Say("benchmark running…");
-    _benchmark = Platform::Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
-        const Platform::SystemInfo& device = Platform::SystemInfo::Current();
-        std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
-                             " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +
-                             " block=" + std::to_string(block);
-        for (const Job& job : jobs) {
-            EngineSoundEngine engine(rate);
-            for (const auto& bank : banks) engine.LoadBank(bank);
-            report += "\nEngineAudioBench " + AudioBenchmark::Run(engine, job.Config, job.Controls, BenchmarkLength, block, 2).ToString();
-        }
-        Platform::Log::Info(report);
-        Say(std::move(report));
-    });
+    _benchmark =
+        Platform::Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
+            const Platform::SystemInfo& device = Platform::SystemInfo::Current();
+            std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
+                                 " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +
+                                 " block=" + std::to_string(block);
+            for (const Job& job : jobs) {
+                EngineSoundEngine engine(rate);
+                for (const auto& bank : banks) engine.LoadBank(bank);
+                report += "\nEngineAudioBench " +
+                          AudioBenchmark::Run(engine, job.Config, job.Controls, BenchmarkLength, block, 2).ToString();
+            }
+            Platform::Log::Info(report);
+            Say(std::move(report));
+        });
 }
 
 }  // namespace Torvane::Audio

@@ -27,8 +27,9 @@ void EngineAudioRunner::Created() {
         return;
     }
     char line[160];
-    std::snprintf(line, sizeof line, "EngineAudioRunner: %zu banks, %.1f MB decoded, output %d Hz, DSP buffer %d", _engine->Banks().size(),
-                  static_cast<double>(_engine->BankMemoryBytes()) / (1 << 20), output.SampleRate(), output.BlockLength());
+    std::snprintf(line, sizeof line, "EngineAudioRunner: %zu banks, %.1f MB decoded, output %d Hz, DSP buffer %d",
+                  _engine->Banks().size(), static_cast<double>(_engine->BankMemoryBytes()) / (1 << 20), output.SampleRate(),
+                  output.BlockLength());
     Log::Info(line);
     output.Start([engine = _engine.get()](std::span<float> block, int channels) { engine->Render(block, channels); });
 }
@@ -56,7 +57,8 @@ void EngineAudioRunner::SetOutput(OutputMode mode) {
 void EngineAudioRunner::Update(float /*seconds*/) {
     Runtime::SimulationBridge* bridge = _runner ? _runner->Bridge() : nullptr;
     if (!bridge) return;
-    if (!_voiced) _events = bridge->EventReceived.Subscribe([this](const Physics::SimEvent& event) { _engine->PushEvent(event); });
+    if (!_voiced)
+        _events = bridge->EventReceived.Subscribe([this](const Physics::SimEvent& event) { _engine->PushEvent(event); });
     if (_voiced != bridge->Model.State.EngineType) RefreshProfile();
     if (const Runtime::SimFrame* frame = bridge->Frame()) _engine->PushFrame(*frame);
 }

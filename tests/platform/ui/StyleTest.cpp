@@ -1,7 +1,7 @@
 #include <filesystem>
 
-#include "platform/ui/UiFixture.h"
 #include "platform/system/Log.h"
+#include "platform/ui/UiFixture.h"
 
 namespace Torvane::Platform {
 namespace {
