@@ -123,6 +123,32 @@ TEST(SimulationBridge, AReloadWaitsWhileTheAppIsPausedAndStaysPaused) {
     EXPECT_TRUE(f.Bridge.Frame()->Paused);
 }
 
+/// What was posted is frozen. Each of these changes it afterwards, on the simulation's side or on this one.
+TEST(SimulationBridge, WhatWasPostedIsCopiedBeforeItChanges) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    const auto setInvincible = [&f](bool enabled) {
+        f.Bridge.SetInvinciblePackage(enabled, true);
+        f.Run(0.1);
+        return f.Bridge.Status();
+    };
+    const auto reloadWithoutAnswer = [&f] {
+        const auto operation = f.Bridge.ReloadRuntimeTune(f.Model.CaptureTune(""), false);
+        f.RunUntil(5, [&] { return !f.Bridge.Initialized(); });
+        f.Clock->Advance(20000);
+        f.Bridge.Update();
+        f.RunUntil(5, [&] { return operation->IsDone; });
+        return operation->Error;
+    };
+    const std::pair<const char*, std::function<std::optional<Text>()>> cases[] = {
+        {"无敌强化已开启：发动机与变速箱已修复并获得永久保护", [&] { return setInvincible(true); }},
+        {"无敌强化已关闭：从完整健康状态恢复正常损坏模拟", [&] { return setInvincible(false); }},
+        {"载入仿真超时", reloadWithoutAnswer}};
+    for (const auto& [answer, change] : cases) EXPECT_EQ(change(), Text(answer));
+    EXPECT_TRUE(f.StartEngine());
+}
+
 TEST(SimulationBridge, DrivesACircuit) {
     RuntimeFixture f;
     f.Bridge.SetTrackDrift(true);
