@@ -13,7 +13,6 @@
 
 #include "base/Signal.h"
 #include "physics/simulation/Simulation.h"
-#include "physics/values/Js.h"
 
 namespace Torvane::Runtime {
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "physics/simulation/Lag.h"
 #include "physics/simulation/Members.h"
 #include "physics/simulation/SimulationConfig.h"
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "physics/simulation/Lag.h"
 #include "physics/values/Js.h"
 
 namespace Torvane::Physics {
