@@ -6,7 +6,8 @@
 
 #include "base/Text.h"
 
-// An enumeration whose values have texts: a list of them in its order. It ends with a value for every other text.
+// An enumeration whose values have texts: a list of them in its order. The value behind the last one stands for every
+// other text.
 namespace Torvane::Physics {
 
 template <class Kind, std::size_t N>
@@ -16,7 +17,7 @@ constexpr Kind ParseName(const std::array<Text, N>& names, std::string_view text
     return static_cast<Kind>(i);
 }
 
-/// Empty for that last value.
+/// Empty for a value without one.
 template <class Kind, std::size_t N>
 Text NameOf(const std::array<Text, N>& names, Kind kind) {
     const std::size_t i = static_cast<std::size_t>(kind);

@@ -228,7 +228,7 @@ struct FaultChallengeConfig {
     EngineFault Fault;  ///< while it is not found
 };
 
-/// The vehicle systems at the start and around it.
+/// Tank, oil and battery of the vehicle, and what surrounds it.
 struct SystemsConfig {
     double AmbientTempC = 28;              ///< °C
     double FuelCapacityLiters = 60;        ///< l
