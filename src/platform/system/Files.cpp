@@ -1,12 +1,15 @@
 #include "platform/system/Files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <stdexcept>
 #include <system_error>
+#include <thread>
 
 #include "base/Utf16.h"
 
@@ -64,6 +67,16 @@ struct Handle {
     }
 };
 
+Handle OpenFolder(const fs::path& folder) {
+    return {::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
+}
+
+/// What was created, renamed or deleted in the folder of this file outlasts a loss of power. What some file systems can't
+/// promise is no failure: the change itself is done.
+void KeepNames(const fs::path& file) {
+    if (const Handle folder = OpenFolder(file.parent_path()); folder.Number >= 0) ::fsync(folder.Number);
+}
+
 }  // namespace
 
 std::string Files::ReadBytes(const fs::path& file) {
@@ -112,6 +125,7 @@ void Files::WriteBytes(const fs::path& file, std::string_view content) {
         ::unlink(fresh.c_str());
         throw;
     }
+    KeepNames(file);
 }
 
 std::vector<Files::Entry> Files::List(const fs::path& folder) {
@@ -136,8 +150,9 @@ bool Files::Exist(const fs::path& file) {
 
 void Files::CreateFolder(const fs::path& folder) {
     std::error_code fault;
-    fs::create_directories(folder, fault);
+    const bool created = fs::create_directories(folder, fault);
     Check(folder, fault);
+    if (created) KeepNames(folder);
 }
 
 void Files::Copy(const fs::path& from, const fs::path& to) { WriteBytes(to, ReadBytes(from)); }
@@ -150,12 +165,30 @@ void Files::Move(const fs::path& from, const fs::path& to) {
         return Delete(from);
     }
     Check(from, fault);
+    KeepNames(to);
+    if (from.parent_path() != to.parent_path()) KeepNames(from);
 }
 
 void Files::Delete(const fs::path& file) {
     std::error_code fault;
-    fs::remove(file, fault);
+    const bool deleted = fs::remove(file, fault);
     Check(file, fault);
+    if (deleted) KeepNames(file);
+}
+
+bool Files::Claim(const fs::path& folder) {
+    // The system takes the lock back with the last handle, however the app ends: this one stays open.
+    const int handle = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    for (int tries = 0; ::flock(handle, LOCK_EX | LOCK_NB) != 0; ++tries) {
+        // A folder that can't be locked at all is used without.
+        if (errno != EWOULDBLOCK) return true;
+        if (tries == 20) {
+            ::close(handle);
+            return false;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return true;
 }
 
 }  // namespace Torvane::Platform

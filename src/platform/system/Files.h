@@ -33,6 +33,10 @@ struct Files {
     static void Move(const std::filesystem::path& from, const std::filesystem::path& to);
     /// Nothing happens when there is no such file.
     static void Delete(const std::filesystem::path& file);
+
+    /// False when another running app has claimed this folder; else it is ours until we end. One that is just ending is
+    /// waited for.
+    static bool Claim(const std::filesystem::path& folder);
 };
 
 }  // namespace Torvane::Platform

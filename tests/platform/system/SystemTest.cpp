@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <ctime>
@@ -96,6 +99,24 @@ TEST_F(SystemTest, FilesAreCopiedMovedAndListed) {
         EXPECT_LT(std::chrono::abs(std::chrono::system_clock::now() - entry.Written), std::chrono::hours(1));
     }
     EXPECT_EQ(lengths, (std::map<std::string, std::uint64_t>{{"two", 1}, {"three", 1}}));
+}
+
+TEST_F(SystemTest, AFolderBelongsToOneAppUntilThatEnds) {
+    int told[2];
+    ASSERT_EQ(::pipe(told), 0);
+    const pid_t other = ::fork();
+    if (other == 0) {
+        const char claimed = Files::Claim(Root);
+        if (::write(told[1], &claimed, 1) == 1) ::pause();
+        ::_exit(0);
+    }
+    char claimed = false;
+    ASSERT_EQ(::read(told[0], &claimed, 1), 1);
+    EXPECT_TRUE(claimed);
+    EXPECT_FALSE(Files::Claim(Root));
+    ::kill(other, SIGKILL);
+    EXPECT_TRUE(Files::Claim(Root));
+    ::waitpid(other, nullptr, 0);
 }
 
 TEST_F(SystemTest, SettingsLastBeyondTheRun) {
