@@ -6,9 +6,12 @@
 
 #include "audio/platform/AudioTestPanel.h"
 #include "platform/app/Application.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
 #include "platform/system/SystemInfo.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/shell/AppShell.h"
+#include "ui/shell/SecondWindow.h"
 #include "visuals/engine/EngineView.h"
 #include "visuals/engine/EngineViewPerformance.h"
 #include "visuals/engine/EngineViewScene.h"
@@ -67,6 +70,12 @@ int main() {
         const auto report = ValueOf("-engineViewPerf");
         if (report || Has("-engineView")) return RunEngineView(app, report);
         if (Has("-audiobench") || Has("-audioTest")) return RunAudioTest(app);
+        if (!Platform::Files::Claim(Platform::Folders::Persistent())) {
+            std::fprintf(stderr, "%s\n", UI::SecondWindow::Message);
+            app.Add<UI::SecondWindow>();
+            app.Run();
+            return 1;
+        }
         // The interface restores the tune before the simulation starts with it.
         auto& runner = app.Add<Runtime::TorvaneRunner>();
         app.Add<UI::AppShell>();
