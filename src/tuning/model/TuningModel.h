@@ -98,9 +98,13 @@ public:
     }
 
     // Vehicle and gearbox. A refusal is a TuningError, and changes nothing.
-    VehicleTuning FactoryVehicleTuning() const;
+    VehicleTuning FactoryVehicleTuning() const { return FactoryVehicleTuning(State.EngineType); }
+    VehicleTuning FactoryVehicleTuning(const Text& engine) const;
     void RestoreCurrentVehicleFactory(bool ratiosOnly);
-    void AssertVehicleTuningStable(const VehicleTuning& transmission) const;
+    void AssertVehicleTuningStable(const VehicleTuning& transmission) const {
+        AssertVehicleTuningStable(transmission, OperatingRedline());
+    }
+    static void AssertVehicleTuningStable(const VehicleTuning& transmission, double redlineRpm);
     void SetForwardGearCount(const JsonValue& count);
     void CommitVehicleValue(std::string_view key, const JsonValue& raw);
     /// The forward gear counted from 0. Returns the refusal.
@@ -180,10 +184,13 @@ public:
     /// Without a time (Unix ms) it is saved now.
     JsonValue CaptureTune(std::string_view name, std::optional<double> savedAt = {}) const;
     static bool IsTuneSnapshot(const JsonValue& value);
-    /// A stored tune may come from an older version, whose uncorrected stock values follow the corrected ones.
-    enum class SnapshotSource { Stored, SameRun };
+    /// Of a tune of the same run every figure counts. A stored one may come from another version: what the user did not
+    /// edit is today's factory's. An imported one is refused by a TuningError where a vehicle in it could not be simulated.
+    enum class SnapshotSource { Stored, Imported, SameRun };
     /// What the snapshot lacks or holds wrong becomes the factory's or the default. False for what is no snapshot.
     bool ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource source = SnapshotSource::Stored);
+    /// The form in which a tune is stored: a snapshot without most of what its user did not edit.
+    JsonValue StoredForm(const JsonValue& snapshot, SnapshotSource source) const;
     /// The form in which a tune's name is kept.
     static Text PresetName(std::string_view name);
 
@@ -215,6 +222,7 @@ private:
     /// Takes a control's value into the records of the current engine.
     void SyncControlUi(std::string_view id);
     void RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source);
+    void RestoreVehicles(const JsonValue& snapshot, SnapshotSource source);
     void RestoreControls(const JsonValue& values, bool withBuildControls);
 };
 

@@ -39,8 +39,8 @@ void Try(const JsonValue& data, const Text& key, Change change) {
 
 }  // namespace
 
-VehicleTuning TuningModel::FactoryVehicleTuning() const {
-    const Text id = State.VehicleTuningByEngine.Has(State.EngineType) ? State.EngineType : Text("v8");
+VehicleTuning TuningModel::FactoryVehicleTuning(const Text& engine) const {
+    const Text id = State.VehicleTuningByEngine.Has(engine) ? engine : Text("v8");
     if (const JsonValue* model = Catalog.CatalogModels.Find(id)) return VehicleTuning((*model)["transmission"].DeepClone());
     return CloneTransmission(Catalog.TransmissionProfiles.At(id));
 }
@@ -69,9 +69,9 @@ void TuningModel::RestoreCurrentVehicleFactory(bool ratiosOnly) {
     InvalidateRiskAcknowledgement();
 }
 
-void TuningModel::AssertVehicleTuningStable(const VehicleTuning& vehicle) const {
+void TuningModel::AssertVehicleTuningStable(const VehicleTuning& vehicle, double redline) {
     const JsonValue ratios = vehicle.Ratios();
-    const double finalDrive = vehicle.FinalDrive(), redline = OperatingRedline();
+    const double finalDrive = vehicle.FinalDrive();
     bool positive = true, finite = true;
     for (const char* key : {"finalDrive", "tireCircumferenceM", "efficiency", "massKg", "dragArea", "tractionCoeff"})
         positive = positive && IsPositive(Js::Num(vehicle.Data, key));
@@ -79,6 +79,9 @@ void TuningModel::AssertVehicleTuningStable(const VehicleTuning& vehicle) const 
         const double ratio = Js::Num(ratios[gear]);
         positive = positive && IsPositive(ratio);
         finite = finite && IsFinite(vehicle.TireCircumferenceM() * (redline / (ratio * finalDrive)) / 60 * 3.6);
+        // The inertia that the wheels feel goes with the square of this; the rest is reserve.
+        const double turnsPerMetre = ratio * finalDrive / vehicle.TireCircumferenceM();
+        finite = finite && IsFinite(turnsPerMetre * turnsPerMetre * 1e30);
     }
     if (!positive) Refuse("车辆参数必须是有限正数");
     if (!finite || !IsFinite(vehicle.MaxTorqueNm() * redline / 7127 * Js::Num(vehicle.Efficiency())))

@@ -2,6 +2,7 @@
 
 #include "physics/values/JsonText.h"
 #include "tuning/TestTune.h"
+#include "tuning/model/FirstVehicles.h"
 
 using namespace Torvane;
 using namespace Torvane::Tuning;
@@ -47,6 +48,56 @@ TEST(SavedTune, ComesBackWhole) {
         EXPECT_FALSE(model.State.DynoCurve);
     }
     EXPECT_FALSE(DefaultTune().ApplyTuneSnapshot(Parse(R"({"values": []})")));
+}
+
+TEST(SavedTune, StoredItHoldsOnlyWhatWasEdited) {
+    const TuningModel changed = ChangedTune();
+    const JsonValue saved = Saved(changed);
+    const JsonValue stored = changed.StoredForm(saved, TuningModel::SnapshotSource::SameRun);
+    EXPECT_LT(stored.ToString().size(), 6000u);
+    EXPECT_EQ(changed.StoredForm(stored, TuningModel::SnapshotSource::Stored).ToString(), stored.ToString());
+    // Whatever was edited before.
+    TuningModel fresh = DefaultTune(), other = DefaultTune();
+    other.ApplyEngineBuildPatch(Parse(R"({"boreMm": 80})"));
+    other.CommitVehicleValue("massKg", 900);
+    other.CommitReinforcementValue("block", 3);
+    for (TuningModel* model : {&fresh, &other}) {
+        ASSERT_TRUE(model->ApplyTuneSnapshot(Parse(stored.ToString())));
+        EXPECT_EQ(Saved(*model).ToString(), saved.ToString());
+    }
+}
+
+TEST(SavedTune, WhatWasNeverEditedComesFromTodaysCatalogue) {
+    // In which a car was corrected since.
+    const JsonValue tables = Parse(ReadDataFile(TuningCatalog::TablesFile));
+    tables["transmissionProfiles"]["brz"].Set("massKg", 1111).Set("finalDrive", 3.9).Set("ratios", Js::NumArray({0, 3, 2, 1}));
+    const auto today = TuningCatalog::Load(tables.ToString(), ReadDataFile(TuningCatalog::LibraryFile), TuningAppBehavior::App());
+
+    TuningModel before = DefaultTune("brz");
+    // As every tune was stored once: all figures of all vehicles, and no word of edits.
+    JsonValue whole = Saved(before);
+    whole["vehicleTuningByEngine"].Set("brz", FirstVehicle("brz").Set("massKg", 900));
+    before.CommitVehicleValue("massKg", 900);
+    for (const JsonValue& stored : {whole, before.StoredForm(Saved(before), TuningModel::SnapshotSource::SameRun)}) {
+        TuningModel model = TuningModel::CreateDefault(*today);
+        ASSERT_TRUE(model.ApplyTuneSnapshot(stored));
+        const VehicleTuning& car = model.CurrentTransmission();
+        EXPECT_EQ(car.MassKg(), 900);
+        EXPECT_EQ(car.FinalDrive(), 3.9);
+        EXPECT_EQ(car.Ratios().ToString(), "[0,3,2,1]");
+    }
+}
+
+TEST(SavedTune, AVehicleThatCannotBeSimulatedIsNotTakenOver) {
+    TuningModel model = DefaultTune();
+    const double factory = model.CurrentTransmission().TireCircumferenceM();
+    const JsonValue broken = Saved(model);
+    broken["vehicleTuningByEngine"]["v8"].Set("tireCircumferenceM", 1e-300);
+    EXPECT_EQ(ErrorOf([&] { model.ApplyTuneSnapshot(broken, TuningModel::SnapshotSource::Imported); }),
+              "派生挡位车速或轮上功率超过 JavaScript 稳定计算范围");
+    // The user's own tune comes back without it.
+    ASSERT_TRUE(model.ApplyTuneSnapshot(broken));
+    EXPECT_EQ(model.CurrentTransmission().TireCircumferenceM(), factory);
 }
 
 TEST(SavedTune, ADamagedPartSpoilsNoOther) {

@@ -18,6 +18,7 @@ TEST(VehicleEdits, RefusalsLeaveTheVehicleAsItWas) {
         {"finalDrive", 0, "终传比数值无效"},
         {"finalDrive", "x", "终传比数值无效"},
         {"finalDrive", 1e-306, "派生挡位车速或轮上功率超过 JavaScript 稳定计算范围"},
+        {"tireCircumferenceM", 1e-150, "派生挡位车速或轮上功率超过 JavaScript 稳定计算范围"},
         {"massKg", 2e9, "数值太大：最多 10 亿"},
         {"brakeForce", 200, "刹车力度要在 40 到 160 之间"},
         {"speedLimiterKph", -5, "电子限速数值无效"},

@@ -1,0 +1,23 @@
+#include "tuning/model/VehicleFigures.h"
+
+#include "physics/values/Js.h"
+#include "tuning/model/FirstVehicles.h"
+
+namespace Torvane::Tuning {
+
+JsonValue DifferingFigures(const JsonValue& vehicle, const JsonValue& factory) {
+    const JsonValue keys = Js::Arr();
+    for (const std::string_view key : VehicleFigures)
+        if (Js::Stringify(vehicle[key]) != Js::Stringify(factory[key])) keys.Add(Text(key));
+    return keys;
+}
+
+JsonValue EditedFigures(const JsonValue& tune, std::string_view engine) {
+    if (const JsonValue told = tune["vehicleEditsByEngine"]; told.IsObject()) {
+        const JsonValue keys = told[engine];
+        return keys.IsArray() ? keys : Js::Arr();
+    }
+    return DifferingFigures(tune["vehicleTuningByEngine"][engine], FirstVehicle(engine));
+}
+
+}  // namespace Torvane::Tuning
