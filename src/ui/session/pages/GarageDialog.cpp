@@ -78,6 +78,8 @@ void GarageDialog::AddCard(const GarageEntry& entry) {
 void GarageDialog::SetQuery(std::string_view text) { _query = GarageEntry::LowerCase(Physics::Js::TrimJs(text)); }
 
 void GarageDialog::SetFilter(std::string_view filter, const std::optional<Text>& search) {
+    // An unknown one shows everything.
+    _filter->SetValue("all");
     _filter->SetValue(filter);
     if (search) {
         SetQuery(*search);
