@@ -70,15 +70,16 @@ JsonValue TuningModel::StoredForm(const JsonValue& snapshot, SnapshotSource sour
     if (!builds.IsObject() || !dirty.IsObject() || snapshot["vehicleEditsByEngine"]) return snapshot;
 
     const JsonValue stored = Js::Spread({snapshot});
-    // What belongs to an engine of another version stays.
     const auto keep = [&](const char* part, const auto& isEdited) {
         const JsonValue kept = Js::Obj();
         for (const auto& [id, value] : snapshot[part].Properties())
-            if (!Catalog.HasEngine(id) || isEdited(id, value)) kept.Set(id, value);
+            if (isEdited(id, value)) kept.Set(id, value);
         stored.Set(part, kept);
     };
     const auto buildIsEdited = [&](const Text& id, const JsonValue&) {
-        return dirty[id.View()].Truthy() || !Js::Is(builds[id.View()], "name", Catalog.FactoryEngineBuilds.At(id).Name);
+        const JsonValue marked = dirty[id.View()];
+        const EngineBuild* factory = Catalog.FactoryEngineBuilds.Find(id);
+        return Js::IsNullish(marked) || marked.Truthy() || (factory && !Js::Is(builds[id.View()], "name", factory->Name));
     };
     for (const char* part : {"engineBuildByEngine", "engineBuildDirtyByEngine", "engineTuning", "engineGeometry"})
         keep(part, buildIsEdited);

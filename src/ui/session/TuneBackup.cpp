@@ -24,9 +24,7 @@ constexpr char Format[] = "vantrel-backup";
 
 }  // namespace
 
-JsonValue TuneStorage::BuildBackup(const JsonValue& draft) const {
-    const JsonValue presets = Js::Arr();
-    for (const JsonValue& preset : _presets) presets.Add(preset);
+JsonValue TuneStorage::BuildBackup(const JsonValue& draft, const JsonValue& presets) {
     return Js::Obj()
         .Set("format", Format)
         .Set("version", 1)
@@ -79,8 +77,7 @@ TuneStorage::Backup TuneStorage::ParseBackup(std::string_view text) {
     if (ValidTune(backup)) return {backup, {}};
     const JsonValue version = backup["version"], presets = backup["presets"];
     const bool readable = Js::Is(backup, "format", Format) && version.IsNumber() && version.Number() == 1 &&
-                          ValidTune(backup["draft"]) && presets.IsArray() && presets.Count() <= MaxBackupPresets &&
-                          std::ranges::all_of(presets.Items(), ValidTune);
+                          ValidTune(backup["draft"]) && presets.IsArray() && std::ranges::all_of(presets.Items(), ValidTune);
     if (!readable) throw refuse();
     return {backup["draft"], presets.Items()};
 }

@@ -11,6 +11,7 @@ using Source = Tuning::TuningModel::SnapshotSource;
 namespace {
 
 constexpr double SaveSeconds = 0.6, VoiceSeconds = 0.35, VisualSeconds = 0.25;
+constexpr double SaveAgainSeconds = 30;
 
 /// True in the step in which the time runs out.
 bool RunsOut(double& timer, double seconds) { return timer >= 0 && (timer -= seconds) < 0; }
@@ -55,12 +56,12 @@ void TuneSession::Tick(double seconds) {
     if (_reload && _reload->IsDone) FinishReload();
     if (RunsOut(_visualTimer, seconds)) ++Controller.TuningVersion;
     if (RunsOut(_voiceTimer, seconds)) SoundChanged();
-    if (RunsOut(_saveTimer, seconds)) SaveDraftNow();
+    if (RunsOut(_saveTimer, seconds) && !SaveDraftNow()) TellUnsaved();
     if (_startGuard > 0 && (_startGuard -= seconds) <= 0) Storage.EndStart();
 }
 
 void TuneSession::Flush() {
-    if (_saveTimer >= 0) SaveDraftNow();
+    if ((_saveTimer >= 0 || Busy()) && !SaveDraftNow()) TellUnsaved();
     if (_startGuard > 0) {
         _startGuard = -1;
         Storage.EndStart();
@@ -68,8 +69,15 @@ void TuneSession::Flush() {
 }
 
 bool TuneSession::SaveDraftNow() {
-    _saveTimer = -1;
-    return Storage.WriteDraft(Model().CaptureTune(Model().State.Name));
+    const JsonValue tune = Model().CaptureTune(Model().State.Name);
+    if (_draft && Busy() && !_reload->Error) Merge(tune, *_draft);
+    const bool written = Storage.WriteDraft(Model().StoredForm(tune, Source::SameRun));
+    _saveTimer = written ? -1 : SaveAgainSeconds;
+    return written;
+}
+
+void TuneSession::TellUnsaved() {
+    if (!std::exchange(_toldUnsaved, true)) Say("保存失败，请导出备份");
 }
 
 TuneSession::StructuralDraft TuneSession::SeedDraft(const Text& id) const {
@@ -137,12 +145,13 @@ void TuneSession::Discard() {
 void TuneSession::FinishReload() {
     const auto done = std::exchange(_reload, nullptr);
     if (done->Error) {
-        // The draft stays, to be tried again or discarded.
-        ++_version;
+        // The draft stays, to be tried again or discarded. What still holds is written over what was to hold.
+        Noted();
         return Say("未完成载入：" + done->Error->Str());
     }
     _draft.reset();
     Changed(Effect::All);
+    const bool written = SaveDraftNow();
     if (done->RiskPending)
         Say("配置已载入，请确认机械风险后启动。");
     else if (done->Restarted)
@@ -152,7 +161,7 @@ void TuneSession::FinishReload() {
     else
         Say("配置已重新载入。");
     if (done->RiskPending) Controller.RequestRiskDialog();
-    SaveDraftNow();
+    if (!written) TellUnsaved();
 }
 
 }  // namespace Torvane::UI

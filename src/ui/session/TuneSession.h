@@ -2,6 +2,9 @@
 
 #include <memory>
 #include <optional>
+#include <string>
+#include <unordered_set>
+#include <vector>
 
 #include "ui/session/DriveController.h"
 #include "ui/session/DynoCurveCache.h"
@@ -50,8 +53,9 @@ public:
 
     /// Once a displayed frame, after the controller's.
     void Tick(double seconds);
-    /// Before the app may end: what waits to be written is written.
+    /// Before the app may end: what waits to be written is written, also what is being applied.
     void Flush();
+    /// A failure is tried again after a while.
     bool SaveDraftNow();
 
     // The draft
@@ -139,9 +143,13 @@ public:
     static constexpr double StartGuardSeconds = 8;
     /// Once, before the simulation gets its first configuration. True when the last working tune is back.
     bool RestoreDraftBeforeStart();
-    /// The last launch died while starting; this one uses the factory's tune.
-    bool StartRecovered() const { return _startRecovered; }
-    /// The file that then holds the working tune: empty when it could not be moved, nothing when there was none.
+    /// Why this launch doesn't have the whole last tune. After a start that died, or with a file that can't be read, it has
+    /// the factory's.
+    enum class Loss { None, StartDied, Unreadable, UnknownEngines };
+    Loss LaunchLoss() const { return _loss; }
+    /// The engines whose edits the catalogue no longer takes, for the user.
+    const std::vector<Text>& LostEngines() const { return _lostEngines; }
+    /// The file that then holds the last tune: empty when it could not be moved, nothing when there was none.
     const std::optional<Text>& RecoveredDraft() const { return _recoveredDraft; }
 
 private:
@@ -160,8 +168,15 @@ private:
     int CurrentGear() const;
     /// The running driveline takes over a changed gearbox.
     void FollowGearbox();
-    /// As a whole or not at all.
-    bool ApplySnapshot(const JsonValue& snapshot, Tuning::TuningModel::SnapshotSource source);
+    /// As a whole or not at all; returns the refusal.
+    std::optional<Text> ApplySnapshot(const JsonValue& snapshot, Tuning::TuningModel::SnapshotSource source);
+    /// Puts a tune among the exports, unless the user has it elsewhere.
+    void Keep(const JsonValue& replaced);
+    /// The engine of a tune, when the catalogue doesn't have it.
+    std::optional<Text> UnknownEngine(const JsonValue& snapshot) const;
+    /// The engines of whose edits nothing came back.
+    std::vector<Text> Lost(const JsonValue& stored) const;
+    void TellUnsaved();
 
     int _version = 0;
     std::optional<StructuralDraft> _draft;
@@ -170,8 +185,12 @@ private:
     std::optional<Text> _lastStatus;
     JsonValue _abA, _abB;
     std::optional<Text> _abActive;
-    bool _startRecovered = false;
+    Loss _loss = Loss::None;
+    std::vector<Text> _lostEngines;
     std::optional<Text> _recoveredDraft;
+    /// What this run has put among the exports.
+    std::unordered_set<std::string> _kept;
+    bool _toldUnsaved = false;
     Subscription _tuningChanged;
 
     // Seconds left; idle below 0

@@ -179,7 +179,8 @@ std::optional<bool> TuneSession::SelectEngine(const Text& id) {
             Say("请先应用或撤销已有修改，再选择另一台发动机。");
             return {};
         }
-        _draft = SeedDraft(id);
+        // A draft for this engine keeps what was edited in it.
+        if (!_draft || _draft->EngineId != id) _draft = SeedDraft(id);
         Noted();
         Say("待应用：" + EngineName().Str() + " · 点“应用并重新载入”后切换");
         return false;

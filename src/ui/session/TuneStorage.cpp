@@ -27,6 +27,9 @@ constexpr char StartMarkerFile[] = "starting";
 /// Of a working tune that could be moved no further than this.
 constexpr char FailedDraftFile[] = "last-tune.failed.json";
 constexpr char SetAsidePrefix[] = "Torvane-启动失败前的调校-";
+constexpr char ReplacedPrefix[] = "Torvane-载入前的调校-";
+
+std::string StampedName(const char* prefix) { return prefix + std::to_string(Platform::Dates::NowMs()) + ".json"; }
 
 void Warn(const std::string& what, const std::exception& fault) { Log::Warning("TuneStorage: " + what + ": " + fault.what()); }
 
@@ -57,6 +60,16 @@ TuneStorage::TuneStorage() : _prefs(Js::Obj()) {
     LoadPresets();
     LoadPrefs();
     _lastStartFailed = !SkipRestore && Files::Exist(_data / StartMarkerFile);
+    if (_lastStartFailed) ReadStartMarker();
+}
+
+void TuneStorage::ReadStartMarker() {
+    try {
+        const std::string marker = Files::ReadText(_data / StartMarkerFile);
+        if (const std::size_t end = marker.find('\n'); end != std::string::npos) _setAside = marker.substr(end + 1);
+    } catch (const std::exception& fault) {
+        Warn("start marker not read", fault);
+    }
 }
 
 JsonValue TuneStorage::ReadJson(const char* file) const {
@@ -82,10 +95,15 @@ bool TuneStorage::WriteJson(const char* file, const JsonValue& value) {
 
 void TuneStorage::LoadPresets() {
     const JsonValue stored = ReadJson(PresetsFile);
-    _presetsUnreadable = !stored.IsArray() && Files::Exist(_data / PresetsFile);
-    if (!stored.IsArray()) return;
+    if (!stored.IsArray()) {
+        if (Files::Exist(_data / PresetsFile)) _presetsDamage = Damage::Whole;
+        return;
+    }
     for (const JsonValue& preset : stored.Items())
-        if (TuningModel::IsTuneSnapshot(preset) && preset["name"].IsString()) _presets.push_back(preset);
+        if (TuningModel::IsTuneSnapshot(preset) && preset["name"].IsString())
+            _presets.push_back(preset);
+        else
+            _presetsDamage = Damage::Part;
 }
 
 void TuneStorage::LoadPrefs() {
@@ -94,14 +112,16 @@ void TuneStorage::LoadPrefs() {
 }
 
 bool TuneStorage::SavePresets() {
-    if (_presetsUnreadable) {
+    if (PresetsDamaged()) {
+        const auto file = _data / PresetsFile, aside = _data / StampedName("tunes.unreadable-");
         try {
-            Files::Move(_data / PresetsFile, _data / ("tunes.unreadable-" + std::to_string(Platform::Dates::NowMs()) + ".json"));
+            // The saves that could be read stay where they are until the new list stands there.
+            _presetsDamage == Damage::Part ? Files::Copy(file, aside) : Files::Move(file, aside);
         } catch (const std::exception& fault) {
             Warn("unreadable saves not kept aside", fault);
             return _lastWriteOk = false;
         }
-        _presetsUnreadable = false;
+        _presetsDamage = Damage::None;
     }
     const JsonValue list = Js::Arr();
     for (const JsonValue& preset : _presets) list.Add(preset);
@@ -131,6 +151,8 @@ JsonValue TuneStorage::ReadDraft() const {
     const JsonValue stored = ReadJson(DraftFile);
     return TuningModel::IsTuneSnapshot(stored) ? stored : JsonValue();
 }
+
+bool TuneStorage::HasDraft() const { return !SkipRestore && Files::Exist(_data / DraftFile); }
 
 bool TuneStorage::WriteDraft(const JsonValue& snapshot) { return WriteJson(DraftFile, snapshot); }
 
@@ -165,7 +187,7 @@ void TuneStorage::SetFuelCapacityLiters(std::optional<double> liters) {
 void TuneStorage::BeginStart() {
     try {
         Files::CreateFolder(_data);
-        Files::WriteText(_data / StartMarkerFile, Platform::Dates::ExactNow());
+        Files::WriteText(_data / StartMarkerFile, Platform::Dates::ExactNow() + (_setAside.empty() ? "" : "\n" + _setAside));
     } catch (const std::exception& fault) {
         Warn("start marker not written", fault);
     }
@@ -181,13 +203,16 @@ void TuneStorage::EndStart() {
 
 std::optional<Text> TuneStorage::SetDraftAside() {
     const auto draft = _data / DraftFile;
-    if (!Files::Exist(draft)) return {};
-    const std::string name = SetAsidePrefix + std::to_string(Platform::Dates::NowMs()) + ".json";
+    if (!Files::Exist(draft)) return _setAside.empty() ? std::nullopt : std::optional<Text>(_setAside);
+    const std::string name = StampedName(SetAsidePrefix);
     try {
         Files::CreateFolder(_exports);
         Files::Copy(draft, _exports / name);
+        // A launch that dies, too, leaves the name to the next one.
+        _setAside += (_setAside.empty() ? "" : "”、“") + name;
+        BeginStart();
         Files::Delete(draft);
-        return name;
+        return Text(_setAside);
     } catch (const std::exception& fault) {
         Warn("draft not moved to " + _exports.string(), fault);
     }
@@ -197,6 +222,11 @@ std::optional<Text> TuneStorage::SetDraftAside() {
         Warn("draft not renamed either", fault);
     }
     return "";
+}
+
+void TuneStorage::KeepReplaced(const JsonValue& snapshot) const {
+    Files::CreateFolder(_exports);
+    Files::WriteText(_exports / StampedName(ReplacedPrefix), snapshot.ToString());
 }
 
 }  // namespace Torvane::UI

@@ -20,7 +20,6 @@ class TuneStorage {
 public:
     static constexpr int MaxNameLength = 32;  ///< UTF-16 units
     static constexpr std::size_t MaxBackupBytes = 64 << 20;
-    static constexpr std::size_t MaxBackupPresets = 1000;
     // Litres
     static constexpr double DefaultFuelCapacityLiters = 60;
     static constexpr double MinFuelCapacityLiters = 1;
@@ -39,6 +38,8 @@ public:
 
     // Named saves, the latest first
     const std::vector<JsonValue>& Presets() const { return _presets; }
+    /// Some could not be read. Their file is kept aside before it is overwritten.
+    bool PresetsDamaged() const { return _presetsDamage != Damage::None; }
     bool SavePresets();
     /// Missing when there is none of that name.
     JsonValue FindPreset(std::string_view name) const;
@@ -47,8 +48,9 @@ public:
     bool DeletePreset(std::string_view name);
 
     // The working tune
-    /// Missing when there is none.
+    /// Missing when there is none, or none that can be read.
     JsonValue ReadDraft() const;
+    bool HasDraft() const;
     bool WriteDraft(const JsonValue& snapshot);
 
     // Preferences, written when they are set
@@ -64,15 +66,18 @@ public:
     void EndStart();
     /// The last launch ended before its start was over.
     bool LastStartFailed() const { return _lastStartFailed; }
-    /// Moves the working tune to the exports and returns its file name: empty when that failed, nothing when there was none.
+    /// Moves the working tune to the exports. Returns the names of all files set aside there since a launch last went well,
+    /// as "A”、“B": empty when it could not be moved, nothing when there is none.
     std::optional<Text> SetDraftAside();
+    /// Puts a tune that is about to be replaced among the exports. Throws when it can't be written.
+    void KeepReplaced(const JsonValue& snapshot) const;
 
     // Backups
     struct Backup {
         JsonValue Draft;
         std::vector<JsonValue> Presets;
     };
-    JsonValue BuildBackup(const JsonValue& draft) const;
+    static JsonValue BuildBackup(const JsonValue& draft, const JsonValue& presets);
     static std::string ToText(const JsonValue& backup);
     /// Throws when the file can't be written.
     std::filesystem::path ExportToFile(std::string_view text) const;
@@ -87,6 +92,7 @@ public:
     int MergeImported(const std::vector<JsonValue>& imported);
 
 private:
+    void ReadStartMarker();
     void LoadPresets();
     void LoadPrefs();
     JsonValue ReadJson(const char* file) const;
@@ -95,8 +101,9 @@ private:
     std::filesystem::path _data, _exports;
     std::vector<JsonValue> _presets;
     JsonValue _prefs;
-    /// The list of saves is there but can't be read: it is kept aside before it is overwritten.
-    bool _presetsUnreadable = false;
+    enum class Damage { None, Part, Whole } _presetsDamage = Damage::None;
+    /// The names that the marker of the last launch tells.
+    std::string _setAside;
     bool _lastWriteOk = true;
     bool _lastStartFailed = false;
 };

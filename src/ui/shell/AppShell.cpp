@@ -96,8 +96,7 @@ void AppShell::Subscribe() {
 void AppShell::OpenStartDialogs() {
     std::shared_ptr<Modal> welcome;
     if (WelcomeDialog::Enabled() && !_autotest) welcome = WelcomeDialog::Create([this](const Text& text) { ShowToast(text); });
-    if (_session->StartRecovered()) {
-        const auto recovery = StartRecoveryDialog::Create(_session->RecoveredDraft());
+    if (const auto recovery = StartRecoveryDialog::Create(*_session)) {
         if (welcome) recovery->Closed.Add([this, welcome] { _modals->Open(welcome); });
         _modals->Open(recovery);
         return;
@@ -193,11 +192,17 @@ void AppShell::Focused(bool focused) {
 void AppShell::Paused(bool paused) {
     if (!_controller) return;
     SetBackgroundMute(paused);
-    if (paused) _session->Flush();
+    if (paused) FinishEdits();
 }
 
 void AppShell::Quitting() {
-    if (_session) _session->Flush();
+    if (_session) FinishEdits();
+}
+
+void AppShell::FinishEdits() {
+    // What was typed counts as entered.
+    if (Platform::TextField* field = Application::Current()->GetPanel().Focused()) field->Blur();
+    _session->Flush();
 }
 
 void AppShell::SetBackgroundMute(bool mute) {

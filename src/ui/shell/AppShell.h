@@ -97,6 +97,8 @@ private:
     void UpdateFaultBanner();
     bool InputIsBlocked() const;
     void SetBackgroundMute(bool mute);
+    /// Before the app may end.
+    void FinishEdits();
 
     // Each may be missing; the app does without it.
     Runtime::TorvaneRunner* _runner = nullptr;

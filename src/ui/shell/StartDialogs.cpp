@@ -40,16 +40,33 @@ std::shared_ptr<Modal> WelcomeDialog::Create(std::function<void(const Text&)> co
     return dialog;
 }
 
-std::shared_ptr<Modal> StartRecoveryDialog::Create(const std::optional<Text>& setAsideFile) {
-    auto dialog = std::make_shared<Modal>("上次没能正常启动", "modal--risk");
+std::shared_ptr<Modal> StartRecoveryDialog::Create(const TuneSession& session) {
+    using Loss = TuneSession::Loss;
+    const Loss loss = session.LaunchLoss();
+    const bool savesDamaged = session.Storage.PresetsDamaged();
+    if (loss == Loss::None && !savesDamaged) return nullptr;
+
+    auto dialog = std::make_shared<Modal>(loss == Loss::StartDied ? "上次没能正常启动" : "有调校没能载入", "modal--risk");
     const auto say = [&](const Text& text) { Ui::Text(text, "body-text", dialog->Body); };
-    say("上一次打开时，App 在启动过程中被系统关闭了，多半是调校数值调得太极端。这一次已经改用出厂设置启动。");
-    if (setAsideFile && setAsideFile->Empty())
+    if (loss == Loss::StartDied)
+        say("上一次打开时，App 在启动过程中被系统关闭了，多半是调校数值调得太极端。这一次已经改用出厂设置启动。");
+    if (loss == Loss::Unreadable) say("保存上次调校的文件已损坏，读不出来。这一次已经改用出厂设置启动。");
+    if (loss == Loss::UnknownEngines) {
+        std::string engines;
+        for (const Text& engine : session.LostEngines()) engines += "“" + engine.Str() + "”";
+        say("上次的调校里有这一版没有的发动机，或者不再接受的参数：" + engines + "。其余的已经恢复。");
+    }
+
+    const std::optional<Text>& file = session.RecoveredDraft();
+    if (file && file->Empty())
         say("原来的调校这次没有载入。");
-    else if (setAsideFile)
-        say("原来的调校没有丢，已另存为文件“" + setAsideFile->Str() +
+    else if (file && loss == Loss::StartDied)
+        say("原来的调校没有丢，已另存为文件“" + file->Str() +
             "”。想找回，可以到“发动机工坊”页的“备份与迁移 ▸ 从文件导入”里选它。");
-    say("命名存档不受影响。");
+    else if (file)
+        say("原来的文件没有丢，已另存为“" + file->Str() + "”（" + session.Storage.ExportLocationText().Str() + "）。");
+    say(savesDamaged ? Text("有命名存档读不出来，列表里没有它们。保存文件改写之前，会先在原处另存一份。")
+                     : Text("命名存档不受影响。"));
     AddUnderstood(*dialog);
     return dialog;
 }

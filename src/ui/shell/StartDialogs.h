@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ui/kit/Modal.h"
+#include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
 
@@ -21,10 +22,10 @@ struct WelcomeDialog {
     static std::shared_ptr<Modal> Create(std::function<void(const Text&)> copied);
 };
 
-/// Explains why this launch doesn't have the last tune.
+/// Explains why this launch doesn't have everything that was saved.
 struct StartRecoveryDialog {
-    /// The file that holds the tune: empty when it couldn't be set aside, absent when there was none.
-    static std::shared_ptr<Modal> Create(const std::optional<Text>& setAsideFile);
+    /// Null when nothing is missing.
+    static std::shared_ptr<Modal> Create(const TuneSession& session);
 };
 
 }  // namespace Torvane::UI

@@ -108,7 +108,7 @@ TEST(TuneSaves, AfterAKilledStartTheTuneIsSetAsideAndCanBeImported) {
         killed.Run(1);
     }
     SessionFixture f;
-    EXPECT_TRUE(f.Session.StartRecovered());
+    EXPECT_EQ(f.Session.LaunchLoss(), TuneSession::Loss::StartDied);
     EXPECT_EQ(f.Stroke(), stroke + 2);
     EXPECT_FALSE(f.Storage.ReadDraft());
     ASSERT_TRUE(f.Session.RecoveredDraft());
@@ -144,6 +144,130 @@ TEST(TuneSaves, ABackupComesBackWithItsSaves) {
     ASSERT_TRUE(f.RunUntil(20, [&] { return f.Drive.IsOff(); }));
     EXPECT_FALSE(f.Session.ImportBackup(backup, message));
     EXPECT_EQ(message, "导入失败：工坊有未应用的修改，请先应用或撤销，再导入调校");
+}
+
+/// Files whose names begin like this, among the exports.
+int Exports(const TuneStorage& storage, std::string_view prefix) {
+    return static_cast<int>(std::ranges::count_if(storage.ImportCandidates(), [&](const Platform::Files::Entry& file) {
+        return file.Path.filename().string().starts_with(prefix);
+    }));
+}
+
+TEST(TuneSaves, WhatALoadedTuneReplacesIsKeptOnce) {
+    const TempStorage files;
+    SessionFixture f;
+    f.Session.SavePreset("factory");
+    f.Session.SelectEngine("i6");
+    f.Session.SetBuildValue("strokeMm", f.Stroke() - 2);
+    const double unsaved = f.Stroke();
+    f.Session.SelectEngine("v8");
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(f.Session.LoadPreset("factory"));
+    ASSERT_EQ(Exports(f.Storage, "Torvane-载入前的调校-"), 1);
+    Text message;
+    ASSERT_TRUE(f.Session.ImportBackup(Platform::Files::ReadText(f.Storage.ImportCandidates()[0].Path), message));
+    EXPECT_EQ(f.Session.Model().CurrentEngineBuild("i6").StrokeMm, unsaved);
+
+    // Where it can't be kept it stays in use.
+    std::filesystem::remove_all(files.Root / "exports");
+    Platform::Files::WriteText(files.Root / "exports", "no folder");
+    f.Session.SetBuildValue("strokeMm", f.Stroke() - 3);
+    const double stroke = f.Stroke();
+    EXPECT_FALSE(f.Session.LoadPreset("factory"));
+    EXPECT_EQ(f.Stroke(), stroke);
+    f.Session.SavePreset("mine");
+    EXPECT_TRUE(f.Session.LoadPreset("factory"));
+}
+
+TEST(TuneSaves, ATuneOfAnUnknownEngineIsRefusedByName) {
+    const TempStorage files;
+    SessionFixture f;
+    f.Session.SetBuildValue("strokeMm", f.Stroke() - 2);
+    const std::string tune = f.Tune();
+    const JsonValue unknown = f.Session.Model().CaptureTune("gone").Set("engineType", "steam");
+    bool updated = false;
+    f.Storage.UpsertPreset(unknown, updated);
+    EXPECT_FALSE(f.Session.LoadPreset("gone"));
+    EXPECT_EQ(f.LastSaid(), "这一版没有发动机“steam”");
+    Text message;
+    EXPECT_FALSE(f.Session.ImportBackup(unknown.ToString(), message));
+    EXPECT_EQ(message, "导入失败：这一版没有发动机“steam”");
+    EXPECT_EQ(f.Tune(), tune);
+    const JsonValue list = Js::Arr().Add(unknown);
+    EXPECT_FALSE(f.Session.ImportBackup(TuneStorage::ToText(TuneStorage::BuildBackup(unknown, list)), message));
+    EXPECT_EQ(message, "已导入 1 套命名存档；当前调校没有载入：这一版没有发动机“steam”");
+    EXPECT_EQ(f.Tune(), tune);
+}
+
+TEST(TuneSaves, ALaunchSaysWhatItCouldNotRestoreAndKeepsIt) {
+    const TempStorage files;
+    double stroke = 0;
+    {
+        SessionFixture f;
+        stroke = f.Stroke() - 2;
+        f.Session.SetBuildValue("strokeMm", stroke);
+        f.Session.Flush();
+    }
+    const JsonValue whole = Physics::JsonReader::Parse(files.Read("last-tune.json"), false);
+    const JsonValue otherEngine = whole.DeepClone().Set("engineType", "steam"), otherBuild = whole.DeepClone();
+    otherBuild["engineBuildByEngine"].Set("steam", Js::Obj());
+    otherBuild["engineBuildDirtyByEngine"].Set("steam", true);
+    struct Case {
+        std::string Stored;
+        TuneSession::Loss Loss;
+        std::string Engine;
+    };
+    const Case cases[] = {{"{\"values\":", TuneSession::Loss::Unreadable, ""},
+                          {"[]", TuneSession::Loss::Unreadable, ""},
+                          {otherEngine.ToString(), TuneSession::Loss::UnknownEngines, "steam"},
+                          {otherBuild.ToString(), TuneSession::Loss::UnknownEngines, "steam"},
+                          {whole.ToString(), TuneSession::Loss::None, ""}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.Stored.substr(0, 100));
+        files.Write("last-tune.json", c.Stored);
+        SessionFixture f;
+        f.Session.Flush();
+        ASSERT_EQ(f.Session.LaunchLoss(), c.Loss);
+        // Everything else is back.
+        EXPECT_EQ(f.Stroke(), c.Loss == TuneSession::Loss::Unreadable ? stroke + 2 : stroke);
+        if (c.Loss == TuneSession::Loss::None) continue;
+        EXPECT_EQ(Platform::Files::ReadText(f.Storage.ExportDirectory() / f.Session.RecoveredDraft()->Str()), c.Stored);
+        EXPECT_EQ(f.Session.LostEngines(), c.Engine.empty() ? std::vector<Text>() : std::vector<Text>{c.Engine});
+    }
+}
+
+TEST(TuneSaves, StartsThatDiedOneAfterTheOtherTellWhereTheTuneIs) {
+    const TempStorage files;
+    {
+        SessionFixture killed;
+        killed.Session.SetBuildValue("strokeMm", killed.Stroke() - 2);
+        killed.Run(1);
+    }
+    const Text first = *SessionFixture().Session.RecoveredDraft();
+    SessionFixture third;
+    EXPECT_EQ(third.Session.RecoveredDraft(), first);
+    third.Session.SetBuildValue("strokeMm", third.Stroke() - 2);
+    third.Run(1);
+    {
+        SessionFixture fourth;
+        EXPECT_TRUE(fourth.Session.RecoveredDraft()->View().starts_with(first.Str() + "”、“Torvane-"));
+        fourth.Run(8.1);
+    }
+    EXPECT_FALSE(SessionFixture().Session.RecoveredDraft());
+}
+
+TEST(TuneSaves, EditsThatCannotBeStoredAreToldOnce) {
+    const TempStorage files;
+    Platform::Files::WriteText(files.Root / "data", "no folder");
+    SessionFixture f;
+    for (int i = 1; i < 4; ++i) {
+        f.Session.SetBuildValue("strokeMm", f.Stroke() - 1);
+        f.Run(1);
+    }
+    EXPECT_EQ(f.Said, std::vector<std::string>{"保存失败，请导出备份"});
+    // The disk has room again.
+    std::filesystem::remove(files.Root / "data");
+    f.Session.Flush();
+    EXPECT_TRUE(f.Storage.ReadDraft());
 }
 
 /// Changes one thing somewhere in a value: takes it away, doubles it, or puts something wrong or huge there.
@@ -205,7 +329,14 @@ TEST(TuneSaves, ADamagedBackupIsRefusedOrLeavesAWorkingTune) {
             f.Session.DeletePreset("x（导入1）");
         } else {
             ++refused;
-            ASSERT_EQ(message, "导入失败：这不是可读取的Torvane调校备份");
+            // The saves of a tune for an unknown engine are welcome.
+            if (message.View().starts_with("已导入 1 套命名存档；当前调校没有载入：这一版没有发动机“")) {
+                f.Session.DeletePreset("x（导入1）");
+                continue;
+            }
+            ASSERT_TRUE(message == "导入失败：这不是可读取的Torvane调校备份" ||
+                        message == "导入失败：推算出的挡位车速或轮上功率超出模拟器能计算的范围")
+                << message.View();
             ASSERT_EQ(f.Session.Version(), version);
             ASSERT_EQ(f.Storage.Presets().size(), saves);
         }

@@ -103,6 +103,18 @@ TEST(TuneSession, WhileTheEngineRunsItsStructureWaitsInADraft) {
     EXPECT_EQ(Js::Num(saved["engineBuildByEngine"]["v8"], "strokeMm"), stroke - 2);
     EXPECT_EQ(Js::Num(saved["engineGeometry"]["v8"], "stroke"), stroke - 2);
 
+    // Choosing the same engine once more keeps what was edited.
+    f.Session.SetBuildValue("strokeMm", stroke - 3);
+    EXPECT_EQ(f.Session.SelectEngine("v8"), false);
+    EXPECT_EQ(f.Session.Build().StrokeMm, stroke - 3);
+
+    // An app that ends while the draft is applied has stored it.
+    f.Session.SetBuildValue("strokeMm", stroke - 4);
+    f.Session.Apply();
+    f.Session.Flush();
+    EXPECT_EQ(Js::Num(f.Storage.ReadDraft()["engineBuildByEngine"]["v8"], "strokeMm"), stroke - 4);
+    ASSERT_TRUE(f.FinishReload());
+
     f.Session.SetInvincible(true);
     f.Session.Discard();
     EXPECT_EQ(f.LastSaid(), "已撤销未应用的修改。");

@@ -55,18 +55,26 @@ TEST(TuneStorage, KeepsNamedSavesWithTheLatestFirst) {
     EXPECT_EQ(Names(TuneStorage()), "b|");
 }
 
-TEST(TuneStorage, AnUnreadableListOfSavesIsKeptAside) {
-    const TempStorage files;
-    files.Write("tunes.json", "[{\"name\":\"precious\"");
-    TuneStorage storage;
-    bool updated = false;
-    ASSERT_TRUE(storage.UpsertPreset(Tune("new"), updated));
-    ASSERT_TRUE(storage.UpsertPreset(Tune("newer"), updated));
-    EXPECT_EQ(Names(TuneStorage()), "newer|new|");
-    std::string kept;
-    for (const Files::Entry& file : Files::List(storage.DataDirectory()))
-        if (file.Path.filename() != "tunes.json") kept += Files::ReadText(file.Path);
-    EXPECT_EQ(kept, "[{\"name\":\"precious\"");
+TEST(TuneStorage, SavesThatCannotBeReadAreKeptAside) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"[{\"name\":\"precious\"", ""},
+        {R"([{"name":"a","values":{}},{"name":"precious","values":5}])", "a|"},
+    };
+    for (const auto& [stored, readable] : cases) {
+        const TempStorage files;
+        files.Write("tunes.json", stored);
+        TuneStorage storage;
+        EXPECT_TRUE(storage.PresetsDamaged());
+        bool updated = false;
+        ASSERT_TRUE(storage.UpsertPreset(Tune("new"), updated));
+        ASSERT_TRUE(storage.UpsertPreset(Tune("newer"), updated));
+        EXPECT_EQ(Names(TuneStorage()), std::string("newer|new|") + readable);
+        EXPECT_FALSE(TuneStorage().PresetsDamaged());
+        std::string kept;
+        for (const Files::Entry& file : Files::List(storage.DataDirectory()))
+            if (file.Path.filename() != "tunes.json") kept += Files::ReadText(file.Path);
+        EXPECT_EQ(kept, stored);
+    }
 }
 
 TEST(TuneStorage, AFailedWriteIsToldAndChangesTheRunningAppAlone) {
@@ -175,8 +183,7 @@ TEST(TuneStorage, ReadsBackupsAndNothingElse) {
     };
     const std::string unreadable = "这不是可读取的Torvane调校备份";
     const std::pair<std::string, bool> cases[] = {
-        {backup("1", 1000, Tune("x")), true},
-        {backup("1", 1001, Tune("x")), false},
+        {backup("1", 2000, Tune("x")), true},
         {backup("2", 1, Tune("x")), false},
         {backup("\"1\"", 1, Tune("x")), false},
         {backup("1", 2, Js::Obj().Set("engineType", "v8").Set("values", JsonValue::Null)), false},
