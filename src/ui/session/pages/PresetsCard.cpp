@@ -79,9 +79,18 @@ void PresetsCard::AddBackup() {
 }
 
 void PresetsCard::Save() {
-    _session.SavePreset(_name->Value());
-    // So that the user sees under which name the tune was kept
     const Text name = Tuning::TuningModel::PresetName(_name->Value());
+    const JsonValue old = _session.Storage.FindPreset(name);
+    if (old && !Js::Is(old, "engineType", _session.Model().State.EngineType))
+        Confirm("覆盖“" + name.Str() + "”？", "这个存档属于另一台发动机：" + Describe(_session, old).Str() + "。覆盖后无法恢复。",
+                "覆盖", [this, name] { SaveAs(name); });
+    else
+        SaveAs(name);
+}
+
+void PresetsCard::SaveAs(const Text& name) {
+    _session.SavePreset(name);
+    // So that the user sees under which name the tune was kept
     if (!name.Empty()) _name->SetValue(name);
 }
 
@@ -110,15 +119,18 @@ void PresetsCard::AddSave(const JsonValue& save) {
     AddSmallButton(actions, "载入", "secondary", [this, name] {
         if (_session.LoadPreset(name)) _name->SetValue(name);
     });
-    AddSmallButton(actions, "删除", "ghost", [this, name] { ConfirmDelete(name); });
+    AddSmallButton(actions, "删除", "ghost", [this, name] {
+        Confirm("删除“" + name.Str() + "”？", "删除后无法恢复（可以先导出备份）。", "删除",
+                [this, name] { _session.DeletePreset(name); });
+    });
 }
 
-void PresetsCard::ConfirmDelete(const Text& name) {
-    const auto dialog = std::make_shared<Modal>("删除“" + name.Str() + "”？", "modal--confirm");
-    Ui::Text("删除后无法恢复（可以先导出备份）。", "body-text", dialog->Body);
+void PresetsCard::Confirm(const Text& question, const Text& consequence, const Text& answer, std::function<void()> action) {
+    const auto dialog = std::make_shared<Modal>(question, "modal--confirm");
+    Ui::Text(consequence, "body-text", dialog->Body);
     dialog->Footer.Make<PressButton>("取消", "secondary").Clicked.Add([dialog = dialog.get()] { dialog->Close(); });
-    dialog->Footer.Make<PressButton>("删除", "danger").Clicked.Add([this, name, dialog = dialog.get()] {
-        _session.DeletePreset(name);
+    dialog->Footer.Make<PressButton>(answer, "danger").Clicked.Add([action = std::move(action), dialog = dialog.get()] {
+        action();
         dialog->Close();
     });
     _openModal(dialog);

@@ -26,7 +26,8 @@ private:
     void AddSave(const JsonValue& save);
 
     void Save();
-    void ConfirmDelete(const Text& name);
+    void SaveAs(const Text& name);
+    void Confirm(const Text& question, const Text& consequence, const Text& answer, std::function<void()> action);
     void Export();
     void ImportClipboard();
     void ImportFile(const Platform::Files::Entry& file);

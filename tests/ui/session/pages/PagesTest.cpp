@@ -260,10 +260,39 @@ TEST_F(PagesTest, ABackupGoesOutAndComesBackByTheClipboard) {
     EXPECT_EQ(Row("行程").Field.GetText(), "95");
     EXPECT_TRUE(App.Find("x（导入1）"));
 
+    // The tune that the import replaced is the newest file.
     App.Click("从文件导入");
+    EXPECT_TRUE(Shows("Torvane-载入前的调校-"));
     App.Click(".file-item");
     App.Frames(2);
-    EXPECT_TRUE(App.Find("x（导入2）"));
+    EXPECT_EQ(Row("行程").Field.GetText(), "80");
+}
+
+TEST_F(PagesTest, AnotherEnginesSaveIsOverwrittenOnlyWhenTheUserSaysSo) {
+    GoTo("engine");
+    TypeInto(*App.Find(".presets__name"), "x");
+    App.Click("保存当前");
+    App.Frames(2);
+    EXPECT_FALSE(Shell.Modals()->IsOpen());
+    Session().SelectEngine("i6");
+    const auto savedEngine = [&] { return Session().Storage.FindPreset("x")["engineType"].String(); };
+    for (const auto& [answer, engine] : {std::pair("取消", "v8"), {"覆盖", "i6"}}) {
+        App.Click("保存当前");
+        EXPECT_TRUE(Shows("覆盖“x”？"));
+        EXPECT_EQ(savedEngine(), "v8");
+        App.Click(answer);
+        App.Frames(2);
+        EXPECT_EQ(savedEngine(), engine);
+    }
+}
+
+TEST_F(PagesTest, WhatWasTypedIsKeptWhenTheWindowCloses) {
+    GoTo("engine");
+    const Rect field = Row("行程").Field.WorldBounds();
+    App.Click(Point{field.X + field.Width / 2, field.Y + field.Height / 2});
+    App.Type("95");
+    App.App.SetPaused(true);
+    EXPECT_EQ(Session().Storage.ReadDraft()["engineBuildByEngine"]["v8"]["strokeMm"].ToNumber(), 95);
 }
 
 }  // namespace
