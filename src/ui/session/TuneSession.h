@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "ui/session/DriveController.h"
@@ -132,6 +132,8 @@ public:
     // Named saves
     void SavePreset(std::string_view rawName);
     bool LoadPreset(std::string_view name);
+    /// The file that holds what the last loaded tune replaced; none when the user has that elsewhere.
+    const std::optional<Text>& ReplacedTune() const { return _replacedTune; }
     void DeletePreset(std::string_view name);
 
     // Backup
@@ -170,8 +172,8 @@ private:
     void FollowGearbox();
     /// As a whole or not at all; returns the refusal.
     std::optional<Text> ApplySnapshot(const JsonValue& snapshot, Tuning::TuningModel::SnapshotSource source);
-    /// Puts a tune among the exports, unless the user has it elsewhere.
-    void Keep(const JsonValue& replaced);
+    /// Puts a tune among the exports, unless the user has it elsewhere. Returns its file name.
+    std::optional<Text> Keep(const JsonValue& replaced);
     /// The engine of a tune, when the catalogue doesn't have it.
     std::optional<Text> UnknownEngine(const JsonValue& snapshot) const;
     /// The engines of whose edits nothing came back.
@@ -188,8 +190,9 @@ private:
     Loss _loss = Loss::None;
     std::vector<Text> _lostEngines;
     std::optional<Text> _recoveredDraft;
-    /// What this run has put among the exports.
-    std::unordered_set<std::string> _kept;
+    /// What this run has put among the exports, with its file names.
+    std::unordered_map<std::string, Text> _kept;
+    std::optional<Text> _replacedTune;
     bool _toldUnsaved = false;
     Subscription _tuningChanged;
 

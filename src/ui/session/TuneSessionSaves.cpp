@@ -53,15 +53,15 @@ std::optional<Text> TuneSession::UnknownEngine(const JsonValue& snapshot) const 
     return engine && !Model().Catalog.HasEngine(*engine) ? engine : std::nullopt;
 }
 
-void TuneSession::Keep(const JsonValue& replaced) {
+std::optional<Text> TuneSession::Keep(const JsonValue& replaced) {
     const std::string essence = Essence(Model(), replaced, Source::SameRun);
+    if (const auto known = _kept.find(essence); known != _kept.end()) return known->second;
     const auto isSame = [&](const JsonValue& save) { return Essence(Model(), save, Source::Stored) == essence; };
-    if (_kept.contains(essence) || std::ranges::any_of(Storage.Presets(), isSame)) return;
+    if (std::ranges::any_of(Storage.Presets(), isSame)) return {};
     TuningModel factory = TuningModel::CreateDefault(Model().Catalog);
     factory.SelectEngine(replaced["engineType"].String());
-    if (Essence(factory, factory.CaptureTune(""), Source::SameRun) == essence) return;
-    Storage.KeepReplaced(Model().StoredForm(replaced, Source::SameRun));
-    _kept.insert(essence);
+    if (Essence(factory, factory.CaptureTune(""), Source::SameRun) == essence) return {};
+    return _kept[essence] = Storage.KeepReplaced(Model().StoredForm(replaced, Source::SameRun));
 }
 
 std::optional<Text> TuneSession::ApplySnapshot(const JsonValue& snapshot, Source source) {
@@ -73,7 +73,7 @@ std::optional<Text> TuneSession::ApplySnapshot(const JsonValue& snapshot, Source
         const JsonValue replaced = model.CaptureTune(model.State.Name);
         refusal = Replace(model, snapshot, source);
         try {
-            if (!refusal) Keep(replaced);
+            if (!refusal) _replacedTune = Keep(replaced);
         } catch (const std::exception& fault) {
             model.ApplyTuneSnapshot(replaced, Source::SameRun);
             refusal = std::string("当前调校无法另存，请先命名保存（") + fault.what() + "）";

@@ -224,9 +224,11 @@ std::optional<Text> TuneStorage::SetDraftAside() {
     return "";
 }
 
-void TuneStorage::KeepReplaced(const JsonValue& snapshot) const {
+Text TuneStorage::KeepReplaced(const JsonValue& snapshot) const {
+    const std::string name = StampedName(ReplacedPrefix);
     Files::CreateFolder(_exports);
-    Files::WriteText(_exports / StampedName(ReplacedPrefix), snapshot.ToString());
+    Files::WriteText(_exports / name, snapshot.ToString());
+    return name;
 }
 
 }  // namespace Torvane::UI

@@ -69,8 +69,8 @@ public:
     /// Moves the working tune to the exports. Returns the names of all files set aside there since a launch last went well,
     /// as "A”、“B": empty when it could not be moved, nothing when there is none.
     std::optional<Text> SetDraftAside();
-    /// Puts a tune that is about to be replaced among the exports. Throws when it can't be written.
-    void KeepReplaced(const JsonValue& snapshot) const;
+    /// Puts a tune that is being replaced among the exports and returns its file name. Throws when it can't be written.
+    Text KeepReplaced(const JsonValue& snapshot) const;
 
     // Backups
     struct Backup {

@@ -117,7 +117,10 @@ void PresetsCard::AddSave(const JsonValue& save) {
     Ui::Text(Describe(_session, save), "preset-item__meta", text);
     Element& actions = Ui::Box("preset-item__actions", item);
     AddSmallButton(actions, "载入", "secondary", [this, name] {
-        if (_session.LoadPreset(name)) _name->SetValue(name);
+        if (!_session.LoadPreset(name)) return;
+        _name->SetValue(name);
+        if (const auto& file = _session.ReplacedTune())
+            Ui::Set(*_backupStatus, "载入前的调校已另存为文件 " + file->Str() + "，可以从文件导入找回");
     });
     AddSmallButton(actions, "删除", "ghost", [this, name] {
         Confirm("删除“" + name.Str() + "”？", "删除后无法恢复（可以先导出备份）。", "删除",
