@@ -63,6 +63,18 @@ std::string ToFixed(double x, int digits) {
     return x < 0 ? "-" + text : text;
 }
 
+std::string Fmt(double x) {
+    if (!JsMath::IsFinite(x)) return JsMath::NumberToString(x);
+    char buffer[32];
+    const auto write = [&](int digits) {
+        return std::string_view(buffer, std::to_chars(buffer, std::end(buffer), x, std::chars_format::general, digits).ptr);
+    };
+    std::string text(write(15));
+    if (JsMath::StringToNumber(text) != x) text = write(17);
+    std::ranges::replace(text, 'e', 'E');
+    return text;
+}
+
 std::string Stringify(const JsonValue& v) { return v ? JsonWriter::Write(v, false) : "undefined"; }
 bool IsJsWhitespace(std::uint32_t c) { return IsCommonWhiteSpace(c) || c == 0xFEFF; }
 std::string_view TrimJs(std::string_view s) { return TrimWhiteSpace(s, IsJsWhitespace); }

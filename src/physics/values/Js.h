@@ -33,6 +33,8 @@ bool NumberIsSafeInteger(const JsonValue& v);
 std::string NumStr(double x);
 /// Exact on the binary value, ties up in magnitude, a small negative value keeps its sign.
 std::string ToFixed(double x, int digits);
+/// The shortest of 15 or 17 digits that reads back, with an exponent like "1E+21".
+std::string Fmt(double x);
 std::string Stringify(const JsonValue& v);
 std::string_view TrimJs(std::string_view s);
 bool IsJsWhitespace(std::uint32_t c);
@@ -51,6 +53,8 @@ JsonValue Spread(std::initializer_list<JsonValue> parts);
 /// Object.assign
 const JsonValue& Assign(const JsonValue& target, const JsonValue& source);
 inline JsonValue Clone(const JsonValue& v) { return v.DeepClone(); }
+/// obj[key] = undefined, as stored data has it.
+inline void SetUndefined(const JsonValue& obj, std::string_view key) { obj.Remove(key); }
 
 }  // namespace Js
 

@@ -141,6 +141,22 @@ TEST(JsMath, WritesFixedPointInBothWays) {
     EXPECT_EQ(JsMath::ToLocaleStringInteger(-Infinity), "-∞");
 }
 
+TEST(JsMath, WritesTextThatReadsBackInFewDigits) {
+    const std::pair<double, const char*> cases[] = {
+        {0.1, "0.1"},
+        {0.1 + 0.2, "0.30000000000000004"},
+        {100000000000000, "100000000000000"},
+        {1e15, "1E+15"},
+        {-1e21, "-1E+21"},
+        {0.0001, "0.0001"},
+        {0.00000015, "1.5E-07"},
+        {1e300, "1E+300"},
+        {Infinity, "Infinity"},
+        {NaN, "NaN"},
+    };
+    for (const auto& [value, text] : cases) EXPECT_EQ(Js::Fmt(value), text);
+}
+
 TEST(JsMath, ReadsNumbersFromText) {
     const std::pair<const char*, double> cases[] = {
         {" 12 ", 12},
