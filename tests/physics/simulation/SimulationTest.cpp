@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 
+#include "physics/simulation/SnapshotFlattener.h"
 #include "physics/simulation/TestCar.h"
 
 namespace Torvane::Physics {
@@ -157,6 +158,24 @@ TEST(Simulation, QueuesOneStarterSpeed) {
     EXPECT_EQ(car.Events[0].Type, SimEventType::StarterRpm);
     EXPECT_EQ(car.Events[0].Rpm, car.Sim.Rpm());
     EXPECT_EQ(car.Events[0].SimTime, car.Sim.SimTime());
+}
+
+TEST(SnapshotFlattener, ListsPlainValuesWithTheirPaths) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"a": {"b": [1, null, {"c": true}]}, "d": []})", "a.b[0]=1 a.b[2].c=true "},
+        {R"([[0, "x"], {"e": 2}])", R"([0][0]=0 [0][1]="x" [1].e=2 )"},
+        {"5", "=5 "},
+        {"null", ""},
+    };
+    for (const auto& [tree, listed] : cases) {
+        std::string list;
+        for (const auto& [path, value] : SnapshotFlattener::Flatten(Json(tree))) list += path + "=" + value.ToString() + " ";
+        EXPECT_EQ(list, listed);
+    }
+    // Of two members with one path the later counts.
+    const auto map = SnapshotFlattener::FlattenToMap(Json(R"({"a": {"b": 1}, "a.b": 2})"));
+    ASSERT_EQ(map.size(), 1u);
+    EXPECT_EQ(map.at("a.b").Number(), 2);
 }
 
 }  // namespace
