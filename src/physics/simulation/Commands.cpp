@@ -1,8 +1,8 @@
 #include <stdexcept>
 #include <unordered_map>
 
-#include "physics/simulation/Members.h"
 #include "physics/simulation/Simulation.h"
+#include "physics/values/Js.h"
 
 namespace Torvane::Physics {
 
@@ -127,9 +127,9 @@ void Simulation::setGear(double gear) {
 }
 
 void Simulation::restoreDamage(const JsonValue& damage) {
-    MemberReader read{damage};
-    if (damage["damageByEngine"].Truthy()) read("damageByEngine", _damage.Engines);
-    if (damage["transmissionDamageByEngine"].Truthy()) read("transmissionDamageByEngine", _damage.Gearboxes);
+    const JsonValue engines = damage["damageByEngine"], gearboxes = damage["transmissionDamageByEngine"];
+    if (engines.Truthy()) _damage.Engines = DamageMapFromJson(engines);
+    if (gearboxes.Truthy()) _damage.Gearboxes = TransmissionDamageMapFromJson(gearboxes);
     _damage.Use(_config.Profile.Id);
     _cylinders.Reset();
 }

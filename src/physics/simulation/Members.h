@@ -57,6 +57,16 @@ struct MemberWriter {
     }
 };
 
+/// Members that are no objects are skipped.
+template <class Record>
+JsKeyedMap<Record> ReadMap(const JsonValue& object) {
+    JsKeyedMap<Record> records;
+    if (!object.IsObject()) return records;
+    for (const auto& [name, value] : object.Properties())
+        if (value.IsObject()) records.Set(name, std::make_shared<Record>(Record::FromJson(value)));
+    return records;
+}
+
 /// A missing or null number reads as NaN, a missing flag as false, a missing text as empty; optional ones as absent.
 struct MemberReader {
     const JsonValue& Object;
@@ -76,14 +86,9 @@ struct MemberReader {
         const JsonValue value = Object.Get(key);
         record = Js::IsNullish(value) ? std::nullopt : std::optional(Record::FromJson(value));
     }
-    /// Members that are no objects are skipped.
     template <class Record>
     void operator()(std::string_view key, JsKeyedMap<Record>& records) {
-        records.Clear();
-        const JsonValue object = Object.Get(key);
-        if (!object.IsObject()) return;
-        for (const auto& [name, value] : object.Properties())
-            if (value.IsObject()) records.Set(name, std::make_shared<Record>(Record::FromJson(value)));
+        records = ReadMap<Record>(Object.Get(key));
     }
     template <class Record>
     void operator()(std::string_view key, std::vector<Record>& records) {

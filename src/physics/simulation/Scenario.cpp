@@ -24,14 +24,6 @@ JsonValue WithTextsForNonFinite(const JsonValue& value) {
     return value;
 }
 
-JsonValue DrainAsJson(Simulation& simulation) {
-    std::vector<SimEvent> events;
-    simulation.DrainEvents(events);
-    const JsonValue array = JsonValue::NewArray();
-    for (const SimEvent& event : events) array.Add(event.ToJson());
-    return array;
-}
-
 void PlayEntry(Simulation& simulation, const JsonValue& entry) {
     if (const JsonValue patch = entry["configure"]) simulation.Configure(patch);
     if (const JsonValue controls = entry["controls"]) simulation.SetControls(controls);
@@ -50,7 +42,7 @@ void PlayScenario(const JsonValue& scenario, const std::function<void(const Json
     };
 
     Simulation simulation(scenario["config"], scenario["controls"], scenario["initialState"], J::N(scenario, "now"));
-    say(-1, "events", DrainAsJson(simulation));
+    say(-1, "events", simulation.DrainEvents());
     int at = 0;
     for (const JsonValue& entry : scenario["steps"].Items()) {
         try {
@@ -58,7 +50,7 @@ void PlayScenario(const JsonValue& scenario, const std::function<void(const Json
         } catch (const std::exception& error) {
             say(at, "error", error.what());
         }
-        say(at, "events", DrainAsJson(simulation));
+        say(at, "events", simulation.DrainEvents());
         if (entry["snapshot"].Truthy()) say(at, "snapshot", simulation.Snapshot());
         if (entry["app"].Truthy()) say(at, "app", simulation.LayerState());
         ++at;
