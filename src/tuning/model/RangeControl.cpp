@@ -127,6 +127,23 @@ void RangeControl::SetStep(Text step) {
     Resanitize();
 }
 
+void RangeControl::Restore(std::optional<Text> min, std::optional<Text> max, std::optional<Text> step,
+                           const std::optional<Text>& value) {
+    _min = std::move(min);
+    _max = std::move(max);
+    _step = std::move(step);
+    _dirty = value.has_value();
+    if (value)
+        Store(*value);
+    else
+        Resanitize();
+}
+
+void RangeControl::Change(std::optional<Text>& field, std::optional<Text> text) {
+    field = std::move(text);
+    if (!_dirty) Resanitize();
+}
+
 void RangeControl::Store(Text value) {
     _value = std::move(value);
     _number = JsMath::StringToNumber(_value);

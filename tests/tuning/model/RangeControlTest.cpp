@@ -71,3 +71,21 @@ TEST(RangeControl, FollowsItsDefaultUntilItIsSet) {
     control.SetMax(10);
     EXPECT_EQ(control.Number(), 8);
 }
+
+TEST(RangeControl, TextsAloneLeaveTheValueAsItWasSet) {
+    RangeControl control("x", "0", "10", "5", "7");
+    control.DefaultValue("4");
+    control.Step("1");
+    EXPECT_EQ(control.Value(), "4");
+    control.SetValue("6");
+    control.Max("5");
+    EXPECT_EQ(control.Value(), "6");
+    control.Resanitize();
+    EXPECT_EQ(control.Value(), "5");
+
+    control.Restore("0", "10", "1", "12");
+    EXPECT_EQ(control.Number(), 12);
+    control.Restore("0", "3", "1", None);
+    EXPECT_FALSE(control.HasDirtyValue());
+    EXPECT_EQ(control.Number(), 3);
+}
