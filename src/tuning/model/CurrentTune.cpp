@@ -51,7 +51,7 @@ ComponentMaterials& TuningModel::CurrentComponentMaterials(const JsonValue& prof
     ComponentMaterials* known = State.ComponentMaterialsByEngine.Find(id);
     ComponentMaterials& materials = known ? *known : State.ComponentMaterialsByEngine.Set(id, {});
     for (const Text& key : Catalog.DurabilityComponentKeys)
-        materials.Set(key, NormalizeComponentMaterial(key, materials.Get(key)));
+        materials.Set(key, NormalizeComponentMaterial(key, materials.Get(key).value_or("oem")));
     return materials;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "base/OrderedMap.h"
@@ -13,15 +14,17 @@ namespace Torvane::Tuning {
 
 /// Materials of the parts that decide an engine's life.
 struct ComponentMaterials {
-    Text Piston = "oem";
-    Text Seal = "oem";
-    Text Bearing = "oem";
+    std::optional<Text> Piston = "oem";
+    std::optional<Text> Seal = "oem";
+    std::optional<Text> Bearing = "oem";
 
     // Another key throws std::invalid_argument.
-    const Text& Get(std::string_view key) const;
-    void Set(std::string_view key, Text value);
+    const std::optional<Text>& Get(std::string_view key) const;
+    void Set(std::string_view key, std::optional<Text> value);
 
     JsonValue ToJson() const;
+    /// What is no text is absent.
+    static ComponentMaterials FromJson(const JsonValue& o);
 };
 
 /// The speeds last set for an engine, rpm.
@@ -37,6 +40,9 @@ struct EngineTune {
 struct DamageSummary {
     double OutputFactor = 1;
     double ThermalDebt = 0;
+
+    JsonValue ToJson() const;
+    static DamageSummary FromJson(const JsonValue& o);
 };
 
 /// What a tune holds of every engine, by its id.

@@ -44,7 +44,7 @@ Text TuneSession::Durability() const {
 }
 
 Text TuneSession::Material(std::string_view key) const {
-    return (_draft ? _draft->Materials : Model().CurrentComponentMaterials()).Get(key);
+    return (_draft ? _draft->Materials : Model().CurrentComponentMaterials()).Get(key).value_or("oem");
 }
 
 Tuning::Reinforcement& TuneSession::Reinforcement() const { return Model().CurrentReinforcement(EngineId()); }
