@@ -14,6 +14,9 @@ namespace Torvane::Tuning {
 
 namespace {
 
+/// Switches are all that it holds.
+using AllSwitches = std::array<bool, sizeof(TuningAppBehavior)>;
+
 void AddBrakeForce(const JsonValue& tables) {
     const JsonValue brakeForce = Js::Obj();
     brakeForce.Set("key", "brakeForce")
@@ -94,11 +97,12 @@ void SetRange(const JsonValue& tables, std::string_view key, double min, double 
 }  // namespace
 
 TuningAppBehavior TuningAppBehavior::App() {
-    // Switches are all that it holds.
-    std::array<bool, sizeof(TuningAppBehavior)> on;
+    AllSwitches on;
     on.fill(true);
     return std::bit_cast<TuningAppBehavior>(on);
 }
+
+bool TuningAppBehavior::Any() const { return std::bit_cast<AllSwitches>(*this) != AllSwitches{}; }
 
 void TuningAppBehavior::ApplyDataOverrides(const JsonValue& tables) const {
     constexpr double Kept = Physics::JsMath::NaN;

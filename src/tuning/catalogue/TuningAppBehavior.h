@@ -14,6 +14,8 @@ public:
     static TuningAppBehavior Web() { return {}; }
     /// Every switch on.
     static TuningAppBehavior App();
+    /// At least one switch is on.
+    bool Any() const;
 
     static constexpr double BrakeForceMin = 40;        ///< %
     static constexpr double BrakeForceMax = 160;       ///< %
@@ -24,6 +26,8 @@ public:
     void ApplyLibraryOverrides(const JsonValue& library) const;
     void ApplyCatalogModelOverrides(const JsonValue& record, const JsonValue& model) const;
 
+    /// Sets one number of a profile.
+    static void Patch(const JsonValue& profile, const Text& key, double value) { profile.Set(key, value); }
     /// Keeps the profile's stock value of this key as it stood in the file, for MapWebStock.
     static void RememberWebStock(const JsonValue& profile, const Text& key);
     /// Takes saved values that are the file's uncorrected stock values to the corrected ones. A geometry setting of an old

@@ -53,6 +53,7 @@ struct Engine {
 inline constexpr double DieselCompression = 17;
 
 const std::vector<Engine>& Engines();
+inline std::size_t Count() { return Engines().size(); }
 /// Null when there is none.
 const Engine* ById(std::string_view id);
 
