@@ -125,15 +125,11 @@ void AudioTestPanel::DrawSound() {
 
 void AudioTestPanel::StartBenchmark() {
     if (_benchmark.IsRunning() || !_audio.Engine() || !_runner.Model()) return;
-    struct Job {
-        Physics::JsonValue Config, Controls;
-    };
-    std::vector<Job> jobs;
-    Tuning::TuningModel model = Tuning::TuningModel::CreateDefault(_runner.Model()->Catalog);
+    std::vector<Tuning::TuningModel::SimulationInput> jobs;
+    const Tuning::TuningModel factory = Tuning::TuningModel::CreateDefault(_runner.Model()->Catalog);
     for (const char* id : MeasuredEngines) {
         try {
-            model.SelectEngine(id);
-            jobs.push_back({model.Configuration().DeepClone(), model.ReadControls()});
+            jobs.push_back(Tuning::TuningModel::Configure(factory.Catalog, factory.State, Text(id)));
         } catch (const std::exception& fault) {
             Platform::Log::Warning(std::string("bench: ") + id + " " + fault.what());
         }
@@ -147,7 +143,7 @@ void AudioTestPanel::StartBenchmark() {
             std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
                                  " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +
                                  " block=" + std::to_string(block);
-            for (const Job& job : jobs) {
+            for (const auto& job : jobs) {
                 EngineSoundEngine engine(rate);
                 for (const auto& bank : banks) engine.LoadBank(bank);
                 report += "\nEngineAudioBench " +

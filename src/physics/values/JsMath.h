@@ -41,6 +41,8 @@ inline double ClampFinite(double value, double fallback, double min, double max)
 }
 /// 0 where the value is negative or not finite.
 inline double NonNegativeFinite(double value) { return std::isfinite(value) ? Max(0, value) : 0; }
+/// Kept within 0..1; 0 where the value is not finite.
+inline double Unit(double value) { return Clamp(FiniteOr(value, 0), 0, 1); }
 /// 0 below edge0, 1 above edge1 and a smooth curve between.
 inline double Smoothstep(double value, double edge0, double edge1) {
     const double t = Clamp((value - edge0) / (edge1 - edge0), 0, 1);

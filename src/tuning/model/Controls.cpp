@@ -11,6 +11,14 @@ namespace Torvane::Tuning {
 using namespace Physics;
 using JsMath::Clamp;
 
+namespace {
+
+NumberRange RangeOf(const JsonValue& record, const char* min, const char* max) {
+    return {Js::Num(record, min), Js::Num(record, max)};
+}
+
+}  // namespace
+
 double TuningModel::DomNumber(std::string_view id) const { return State.Ranges.At(id).Number(); }
 
 double TuningModel::SelectedNumber(std::string_view id, double fallback) const {
@@ -30,28 +38,28 @@ void TuningModel::SetControl(std::string_view id, NumberRange range, double valu
 }
 
 void TuningModel::UpdateEngineProfileUi() {
-    const JsonValue profile = CurrentProfile(), stock = profile["stockGeometry"];
-    const Text id = Js::ToStr(profile["id"]);
-    const auto range = [](const JsonValue& of, const char* min, const char* max) {
-        return NumberRange{Js::Num(of, min), Js::Num(of, max)};
-    };
-    const EngineTune tune = State.EngineTuning.At(id);
-    const NumberRange idle = range(profile, "idleMin", "idleMax"), redline = range(profile, "redlineMin", "redlineMax");
+    const JsonValue profile = CurrentProfile();
+    const EngineTune tune = State.EngineTuning.At(Js::ToStr(profile["id"]));
+    const NumberRange idle = RangeOf(profile, "idleMin", "idleMax"), redline = RangeOf(profile, "redlineMin", "redlineMax");
     SetControl("idleRpm", idle, Clamp(tune.Idle, idle.Min, idle.Max));
     SetControl("redline", redline, Clamp(tune.Redline, redline.Min, redline.Max));
+    SyncGeometryUi();
+    CurrentComponentMaterials(profile);
+    CurrentDamage();
+}
 
+void TuningModel::SyncGeometryUi() {
+    const JsonValue profile = CurrentProfile(), stock = profile["stockGeometry"];
+    const Text id = Js::ToStr(profile["id"]);
     const GeometrySetting factory = {Js::Num(stock, "boreMm"), Js::Num(stock, "strokeMm")};
     GeometrySetting* known = State.EngineGeometry.Find(id);
     GeometrySetting& size = known ? *known : State.EngineGeometry.Set(id, factory);
-    const NumberRange bore = range(stock, "boreMin", "boreMax"), stroke = range(stock, "strokeMin", "strokeMax");
+    const NumberRange bore = RangeOf(stock, "boreMin", "boreMax"), stroke = RangeOf(stock, "strokeMin", "strokeMax");
     size.Bore = Clamp(JsMath::IsFinite(size.Bore) ? size.Bore : factory.Bore, bore.Min, bore.Max);
     size.Stroke = Clamp(JsMath::IsFinite(size.Stroke) ? size.Stroke : factory.Stroke, stroke.Min, stroke.Max);
     for (const char* control : {"bore", "stroke"}) State.Ranges.At(control).SetStep(".5");
     SetControl("bore", bore, size.Bore);
     SetControl("stroke", stroke, size.Stroke);
-
-    CurrentComponentMaterials(profile);
-    CurrentDamage();
 }
 
 void TuningModel::SetControlValue(std::string_view id, std::string_view text) {

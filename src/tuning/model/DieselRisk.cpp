@@ -25,7 +25,7 @@ std::string Bar(double kpa) { return Js::ToFixed(kpa / 100, 2) + " bar"; }
 
 }  // namespace
 
-void AddDieselIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in) {
+void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in) {
     const JsonValue* known = model.Catalog.FactoryEngineProfiles.Find(model.State.EngineType);
     const JsonValue& factory = known ? *known : in.Profile;
     const EngineBuild& build = in.Build;

@@ -66,6 +66,10 @@ void TuningModel::ApplyLifetimeMode(std::string_view mode) {
 
 bool TuningModel::AppDamageOff() const { return Catalog.AppBehavior.DamageSwitch && !State.LifetimeSimulationEnabled; }
 
+void TuningModel::ResetAllLifetimeStates() {
+    for (const auto& engine : State.EngineProfiles) State.DamageByEngine.Set(engine.Key, {});
+}
+
 void TuningModel::AcknowledgeChallengeMode(const Text& mode) {
     State.ChallengeMode = mode;
     RequestedChallengeMode.reset();

@@ -23,11 +23,6 @@ EngineFault FaultOf(const FaultChallenge& challenge) {
     return challenge.Active && challenge.Fault ? ParseFault(*challenge.Fault) : EngineFault::None;
 }
 
-double BuildBoostKpa(const EngineBuild& build) {
-    const bool charged = build.Induction == "supercharger" || (build.Induction == "turbo" && build.TurboCount >= 1);
-    return charged ? Max(0, build.BoostBar * 100) : 0;
-}
-
 AppTuningRealism::OctaneBuild OctaneNeed(const EngineBuild& build) {
     return {
         .Compression = build.CompressionRatio,
@@ -115,8 +110,20 @@ EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
     output.BmepBar = volumeM3 > 0 ? NonNegativeFinite(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
     output.EgtC = NonNegativeFinite(engine.EgtC);
     if (engine.KnockDeg) output.KnockDeg = NonNegativeFinite(*engine.KnockDeg);
+    return ApplyFuelEnergyCheat(output, _heatingValue, _factoryHeatingValue);
+}
+
+EstimatedOutput ApplyFuelEnergyCheat(EstimatedOutput output, double currentValue, double factoryValue) {
+    constexpr std::pair<double EngineOutput::*, double EngineOutput::*> Values[] = {
+        {&EngineOutput::TorqueNm, &EngineOutput::StructureTorqueNm},
+        {&EngineOutput::PowerPs, &EngineOutput::StructurePowerPs},
+        {&EngineOutput::WheelPs, &EngineOutput::StructureWheelPs},
+        {&EngineOutput::BmepBar, &EngineOutput::StructureBmepBar},
+    };
+    const bool scaled = output.FuelEnergyMultiplier > 0;
+    for (const auto& [value, structure] : Values) output.*value = FiniteOr(output.*(scaled ? structure : value), 0);
     try {
-        static_cast<EngineOutput&>(output) = ApplyFuelEnergyCheat(output, _heatingValue, _factoryHeatingValue);
+        static_cast<EngineOutput&>(output) = Physics::ApplyFuelEnergyCheat(output, currentValue, factoryValue);
     } catch (const std::out_of_range& overflow) {
         throw TuningError(overflow.what(), "RangeError");
     }
@@ -143,6 +150,25 @@ double TuningModel::OperatingRedline() const {
 
 JsonValue TuningModel::CalculateEngineOutput(double rpm, double throttleArea) const {
     return OutputEstimate(*this).At(rpm, throttleArea).ToJson();
+}
+
+double TuningModel::FaultTorqueFactorAt(double rpm, double idle, double redline) const {
+    return FaultTorqueFactor(FaultOf(State.FaultChallenge), Clamp((rpm - idle) / Max(1, redline - idle), 0, 1));
+}
+
+double TuningModel::CalibratedPresetTorqueAt(const JsonValue& profile, double rpm, double throttleArea,
+                                             const GeometryConfig& geometry, const InductionConfig& induction,
+                                             double boostKpa) const {
+    const PresetEngine engine(*this, profile, geometry, induction, Catalog.AppBehavior.TuningRealism);
+    const double idle = IdleSlider(), fraction = Clamp((rpm - idle) / Max(1, OperatingRedline() - idle), 0, 1);
+    return engine.TorqueNm(fraction, throttleArea, boostKpa);
+}
+
+std::optional<InductionSwap> TuningModel::AppInductionSwap(const JsonValue& profile, const GeometryConfig& geometry) const {
+    if (!Catalog.AppBehavior.TuningRealism) return {};
+    const bool diesel = IsDieselProfile(profile, Js::ToStr(profile["id"]));
+    const double octane = diesel ? JsMath::Infinity : JsMath::Or(SelectedNumber("fuelQuality", JsMath::NaN), 95);
+    return InductionSwap{StockBoostKpa(profile), geometry.CompressionRatio, octane};
 }
 
 double TuningModel::AppOctaneDeficit(std::string_view id) const {

@@ -16,6 +16,10 @@ struct EstimatedOutput : Physics::EngineOutput {
     JsonValue ToJson() const;
 };
 
+/// Scales by the heating value (MJ/kg) of the fuel over that of the factory's, always from what the structure carries: to do it
+/// again changes nothing. Throws a TuningError when that leaves the range of numbers.
+EstimatedOutput ApplyFuelEnergyCheat(EstimatedOutput output, double currentValue, double factoryValue);
+
 /// What a tune delivers, in a closed form. It reads the tune once, so that a sweep over many speeds is cheap, and holds
 /// as long as the tune is not changed.
 class OutputEstimate {

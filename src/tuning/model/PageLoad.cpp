@@ -53,24 +53,36 @@ void LoadCatalogEngine(const JsonValue& model, const Text& id, EngineRecords& re
 TuningModel::TuningModel(const TuningCatalog& catalog, TuneState state) : Catalog(catalog), State(std::move(state)) {}
 
 TuningModel TuningModel::CreateDefault(const TuningCatalog& catalog) {
-    TuneState state;
-    for (const Text& id : catalog.BuiltinIds) state.EngineBuildByEngine.Set(id, catalog.FactoryEngineBuilds.At(id));
-    state.EngineBuildByEngine.Set("custom", CustomEngine(catalog));
-    LoadTables(catalog, state);
-    for (const Text& id : catalog.CatalogIds) LoadCatalogEngine(catalog.CatalogModels.At(id), id, state);
-    for (const Text& id : catalog.EngineIds) {
-        state.EngineProfiles.Set(id, catalog.FactoryEngineProfiles.At(id).DeepClone());
-        state.EngineBuildDirtyByEngine.Set(id, id == "custom");
-        state.ReinforcementByEngine.Set(id, {});
-        state.ComponentMaterialsByEngine.Set(id, {});
-        state.DurabilityModeByEngine.Set(id, "demo");
-        state.DamageByEngine.Set(id, {});
-    }
-
-    TuningModel model(catalog, std::move(state));
-    model.UpdateEngineProfileUi();
-    model.ApplyLifetimeMode("off");
+    TuningModel model(catalog, {});
+    model.InitializePageLoad();
     return model;
+}
+
+void TuningModel::InitializePageLoad() {
+    for (const Text& id : Catalog.BuiltinIds) State.EngineBuildByEngine.Set(id, Catalog.FactoryEngineBuilds.At(id));
+    State.EngineBuildByEngine.Set("custom", CustomEngine(Catalog));
+    LoadTables(Catalog, State);
+    for (const Text& id : Catalog.CatalogIds) LoadCatalogEngine(Catalog.CatalogModels.At(id), id, State);
+    for (const Text& id : Catalog.EngineIds) {
+        State.EngineProfiles.Set(id, Catalog.FactoryEngineProfiles.At(id).DeepClone());
+        State.EngineBuildDirtyByEngine.Set(id, id == "custom");
+        State.ReinforcementByEngine.Set(id, {});
+        State.ComponentMaterialsByEngine.Set(id, {});
+        State.DurabilityModeByEngine.Set(id, "demo");
+    }
+    State.EngineType = "v8";
+    State.PhysicsVe = 0.46;
+
+    ResetAllLifetimeStates();
+    UpdateEngineProfileUi();
+    ApplyLifetimeMode("off");
+}
+
+TuningModel::SimulationInput TuningModel::Configure(const TuningCatalog& catalog, const TuneState& state,
+                                                    const std::optional<Text>& engineId) {
+    TuningModel model(catalog, state.Clone());
+    if (engineId && *engineId != model.State.EngineType) model.SelectEngine(*engineId);
+    return {model.Configuration(), model.ReadControls()};
 }
 
 }  // namespace Torvane::Tuning

@@ -20,13 +20,6 @@ std::vector<std::pair<double, double>> ReadTorqueCurve(const JsonValue& curve) {
     return points;
 }
 
-/// What the charge does to the torque when the engine gets another induction than its factory's.
-InductionSwap SwapOf(const TuningModel& model, const JsonValue& profile, const GeometryConfig& geometry) {
-    const bool diesel = IsDieselProfile(profile, Js::ToStr(profile["id"]));
-    const double octane = diesel ? JsMath::Infinity : JsMath::Or(model.SelectedNumber("fuelQuality", JsMath::NaN), 95);
-    return {StockBoostKpa(profile), geometry.CompressionRatio, octane};
-}
-
 }  // namespace
 
 PresetEngine::PresetEngine(const TuningModel& model, const JsonValue& profile, const GeometryConfig& geometry,
@@ -40,7 +33,7 @@ PresetEngine::PresetEngine(const TuningModel& model, const JsonValue& profile, c
           .StockCompressionRatio = Js::Num(profile["stockGeometry"], "compressionRatio"),
           .Geometry = geometry,
           .Induction = induction,
-          .Swap = realism ? std::optional(SwapOf(model, profile, geometry)) : std::nullopt,
+          .Swap = realism ? model.AppInductionSwap(profile, geometry) : std::nullopt,
           .FactoryInduction = realism && induction.Mode == induction.SourceMode,
           .HeaderId = _header,
           .ExhaustKind = _exhaust,
@@ -50,12 +43,16 @@ PresetEngine::PresetEngine(const TuningModel& model, const JsonValue& profile, c
       _fill(Max(0.01, Js::Num(profile, "baseVe"))),
       _damageFactor(model.CurrentDamage().OutputFactor) {}
 
+double PresetEngine::TorqueNm(double fraction, double throttle, double boostKpa) const {
+    return PresetTorqueNm(_input, fraction, throttle, boostKpa);
+}
+
 EngineTorque PresetEngine::At(const OperatingPoint& point) const {
     const double boost = Max(0, point.MapKpa - 101.3), gate = Clamp((point.Throttle - 0.032) / 0.968, 0, 1);
     const double density = point.MapKpa * 1000 / (Max(1, boost * 0.45 + 300) * 287.05);
     const double litres = _input.Geometry.PhysicalDisplacementL;
     return {
-        .TorqueNm = PresetTorqueNm(_input, point.Fraction, point.Throttle, boost) * _damageFactor,
+        .TorqueNm = TorqueNm(point.Fraction, point.Throttle, boost) * _damageFactor,
         .AirKgS = Max(0, gate * density * _fill * point.Rpm * (litres / 1000) / 120),
         .EgtC = 560 + 130 * point.Fraction + 110 * point.Throttle + 0.62 * boost,
         .KnockDeg = {},

@@ -16,6 +16,8 @@ public:
                  const Physics::InductionConfig& induction, bool realism);
     PresetEngine(const PresetEngine&) = delete;
 
+    /// Before damage, with the speed as a fraction of the way from idle to the redline.
+    double TorqueNm(double fraction, double throttle, double boostKpa) const;
     EngineTorque At(const OperatingPoint& point) const;
 
 private:

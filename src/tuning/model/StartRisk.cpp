@@ -46,9 +46,9 @@ RiskInputs Measure(TuningModel& model) {
 
 void AddMechanicalIssues(Issues& issues, const RiskInputs& in) {
     const EngineBuild& build = in.Build;
-    const EngineCharacter::SpeedLimits limit = EngineCharacter::Of(Js::Str(in.Profile["character"]).value_or("")).PistonSpeed;
+    const EngineCharacter::SpeedLimits limit = TuningModel::PistonSpeedLimits(in.Profile);
     if (const double allowed = in.Scales.PistonLimitScale * limit.Warn; in.PistonSpeed > allowed) {
-        const double safeRedline = Max(2, allowed * 60 / (2 * build.StrokeMm / 1000));
+        const double safeRedline = TuningModel::SafeRedlineForStroke(build.StrokeMm, allowed);
         const double target = Max(build.IdleRpm + 50, std::floor(safeRedline / 50) * 50);
         const double stroke = allowed * 60 / (2 * in.Redline) * 1000;
         issues.push_back({
@@ -202,6 +202,13 @@ JsonValue RiskIssue::ToJson() const {
         .Set("alternatives", Js::StrArray(Alternatives));
 }
 
+EngineCharacter::SpeedLimits TuningModel::PistonSpeedLimits(const JsonValue& profile) {
+    if (Js::Is(profile, "geometryKind", "rotary")) return {JsMath::Infinity, JsMath::Infinity};
+    return EngineCharacter::Of(Js::Str(profile["character"]).value_or("")).PistonSpeed;
+}
+
+double TuningModel::SafeRedlineForStroke(double strokeMm, double limitMs) { return Max(2, limitMs * 60 / (2 * strokeMm / 1000)); }
+
 JsonValue TuningModel::EvaluateStartRisk() {
     if (CurrentInvinciblePackage()) {
         State.LastRiskAssessment = Js::Obj().Set("level", "normal").Set("issues", Js::Arr()).Set("invincible", true);
@@ -213,7 +220,7 @@ JsonValue TuningModel::EvaluateStartRisk() {
     Issues issues;
     AddMechanicalIssues(issues, in);
     if (AppDieselModel()) {
-        AddDieselIssues(issues, *this, in);
+        AppDieselRiskIssues(issues, *this, in);
     } else {
         AddChargeIssues(issues, in);
         AddKnockIssue(issues, in);

@@ -38,6 +38,6 @@ struct RiskInputs {
     double BoostBar() const { return Physics::JsMath::Max(0, (Output.MapKpa - 101.3) / 100); }
 };
 
-void AddDieselIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in);
+void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in);
 
 }  // namespace Torvane::Tuning

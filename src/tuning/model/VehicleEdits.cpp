@@ -143,6 +143,13 @@ void TuningModel::CommitVehicleValue(std::string_view key, const JsonValue& raw)
     InvalidateRiskAcknowledgement();
 }
 
+void TuningModel::ReplaceRatio(const JsonValue& transmission, std::size_t index, double value) {
+    // A new list: the old one may be shared.
+    const JsonValue ratios = transmission["ratios"].DeepClone();
+    ratios.SetItem(index, value);
+    transmission.Set("ratios", ratios);
+}
+
 std::optional<Text> TuningModel::SetGearRatio(int gearIndex, const JsonValue& raw) {
     const JsonValue data = CurrentTransmission().Data;
     const auto place = static_cast<std::size_t>(gearIndex) + 1;
@@ -152,10 +159,7 @@ std::optional<Text> TuningModel::SetGearRatio(int gearIndex, const JsonValue& ra
         if (!IsPositive(ratio)) Refuse("齿比必须是有限正数");
         if (Catalog.AppBehavior.TooLarge(ratio)) Refuse(TuningAppBehavior::TooLargeMessage);
         Try(data, "ratios", [&] {
-            // A new list: the old one may be shared.
-            const JsonValue ratios = data["ratios"].DeepClone();
-            ratios.SetItem(place, ratio);
-            data.Set("ratios", ratios);
+            ReplaceRatio(data, place, ratio);
             AssertVehicleTuningStable(CurrentTransmission());
         });
     } catch (const TuningError& refusal) {

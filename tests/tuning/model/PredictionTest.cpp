@@ -2,6 +2,7 @@
 
 #include "physics/values/JsMath.h"
 #include "tuning/TestTune.h"
+#include "tuning/model/OutputEstimate.h"
 
 using namespace Torvane;
 using namespace Torvane::Tuning;
@@ -62,6 +63,17 @@ TEST(Prediction, RicherFuelDoesNotLoadTheStructure) {
     EXPECT_NEAR(after["structureTorqueNm"].Number(), before["structureTorqueNm"].Number(), 1);
     model.ApplyEngineBuildPatch(Js::Obj().Set("fuelHeatingValueMjKg", 1e-300));
     EXPECT_EQ(model.CalculateEngineOutput(6000, 1)["fuelEnergyMultiplier"].Number(), 1e-300 / 43);
+}
+
+TEST(Prediction, FuelCountsOnce) {
+    EstimatedOutput output;
+    output.TorqueNm = 200;
+    output.BmepBar = Physics::JsMath::NaN;
+    const EstimatedOutput once = ApplyFuelEnergyCheat(output, 45, 43), twice = ApplyFuelEnergyCheat(once, 45, 43);
+    EXPECT_EQ(once.TorqueNm, 200 * (45.0 / 43));
+    EXPECT_EQ(once.BmepBar, 0);
+    EXPECT_EQ(twice.ToJson().ToString(), once.ToJson().ToString());
+    EXPECT_EQ(ErrorOf([&] { ApplyFuelEnergyCheat(output, 1e300, 1e-300); }), "燃料热值使派生动力超过稳定计算范围");
 }
 
 TEST(Prediction, AStoredCurveCountsForItsRedlineOnly) {

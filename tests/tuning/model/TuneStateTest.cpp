@@ -23,3 +23,27 @@ TEST(TuneState, ACloneSharesNothing) {
     EXPECT_EQ(copy.Ranges.At("throttle").Number(), 0);
     EXPECT_NE(copy.EngineBuildByEngine.At("v8").BoreMm, 1);
 }
+
+TEST(TuneState, ASimulationOfAnotherEngineLeavesItAsItIs) {
+    const TuningModel model = DefaultTune("k20a");
+    const std::string before = model.CaptureTune("", 0).ToString();
+    for (const char* engine : {"k20a", "v12"}) {
+        const auto input = TuningModel::Configure(model.Catalog, model.State, Text(engine));
+        TuningModel selected = DefaultTune(engine);
+        EXPECT_EQ(input.Config["profile"].ToString(), selected.CurrentProfile().ToString());
+        EXPECT_EQ(input.Controls.ToString(), selected.ReadControls().ToString());
+    }
+    EXPECT_EQ(model.CaptureTune("", 0).ToString(), before);
+}
+
+TEST(TuneState, AUsedTuneBecomesANewOne) {
+    TuningModel model = DefaultTune("k20a");
+    model.ApplyEngineBuildPatch(Js::Obj().Set("boreMm", 90));
+    model.CommitReinforcementValue("block", 3);
+    model.CommitVehicleValue("massKg", 900);
+    model.SetControlValue("cooling", "20");
+    model.CurrentDamage().OutputFactor = 0.5;
+    model.InitializePageLoad();
+    EXPECT_EQ(model.CaptureTune("", 0).ToString(), DefaultTune().CaptureTune("", 0).ToString());
+    EXPECT_EQ(model.State.DamageByEngine.At("k20a").OutputFactor, 1);
+}
