@@ -3,6 +3,7 @@
 #include <atomic>
 #include <bit>
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 namespace Torvane::Audio {
@@ -21,6 +22,17 @@ public:
         return head - _tail.load(std::memory_order_acquire) < _slots.size() ? &At(head) : nullptr;
     }
     void EndWrite() { _head.store(_head.load(std::memory_order_relaxed) + 1, std::memory_order_release); }
+    /// False when there was no room; the record counts as dropped then.
+    bool TryPush(const T& record) {
+        T* slot = TryBeginWrite();
+        if (!slot) {
+            _dropped++;
+            return false;
+        }
+        *slot = record;
+        EndWrite();
+        return true;
+    }
 
     // The reading thread
     /// The oldest unread record, or null.
@@ -29,12 +41,26 @@ public:
         return tail < _head.load(std::memory_order_acquire) ? &At(tail) : nullptr;
     }
     void Pop() { _tail.store(_tail.load(std::memory_order_relaxed) + 1, std::memory_order_release); }
+    bool TryPop(T& record) {
+        const T* oldest = TryPeek();
+        if (!oldest) return false;
+        record = *oldest;
+        Pop();
+        return true;
+    }
+    /// Leaves out whatever is unread.
+    void ClearFromConsumer() { _tail.store(_head.load(std::memory_order_acquire), std::memory_order_release); }
+    std::size_t Count() const { return _head.load(std::memory_order_acquire) - _tail.load(std::memory_order_relaxed); }
+
+    // Any thread
+    std::int64_t Dropped() const { return _dropped; }
 
 private:
     T& At(std::size_t counter) { return _slots[counter & (_slots.size() - 1)]; }
 
     std::vector<T> _slots;
     std::atomic<std::size_t> _head = 0, _tail = 0;  // only grow
+    std::atomic<std::int64_t> _dropped = 0;
 };
 
 }  // namespace Torvane::Audio

@@ -21,7 +21,13 @@ constexpr double JumpMs = 400;
 
 void Timeline::Drain(Ring<AudioFrameData>& frames, Ring<AudioEventData>& events) {
     for (; const AudioFrameData* frame = frames.TryPeek(); frames.Pop()) Take(*frame);
-    for (; const AudioEventData* event = events.TryPeek(); events.Pop()) Take(*event);
+    for (AudioEventData event; events.TryPop(event);) Take(event);
+}
+
+void Timeline::Reset() {
+    _start = _count = _pendingCount = 0;
+    _renderMs = NaN;
+    _gapMax = 0;
 }
 
 void Timeline::DropOldest() {
@@ -31,7 +37,7 @@ void Timeline::DropOldest() {
 
 void Timeline::Take(const AudioFrameData& frame) {
     if (_count > 0) {
-        const double gap = frame.SimTimeMs - Newest().SimTimeMs;
+        const double gap = frame.SimTimeMs - NewestSimMs();
         if (std::fabs(gap) < SameMs) {
             Get(_count - 1) = frame;
             return;
@@ -74,7 +80,7 @@ double Timeline::BeginBlock(double blockMs) {
     const double target = AudioMath::Clamp(1.5 * _gapMax + 8, MinLatencyMs, MaxLatencyMs);
     _latencyMs += (target - _latencyMs) * (target > _latencyMs ? 0.2 : 0.01);
 
-    const double newest = Newest().SimTimeMs;
+    const double newest = NewestSimMs();
     const double desired = newest - _latencyMs;
     if (!(std::fabs(_renderMs - desired) <= JumpMs)) {
         _renderMs = desired;

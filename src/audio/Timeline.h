@@ -29,7 +29,13 @@ public:
     /// When a limiter cut that began at afterMs ended; NaN while that is not known.
     double FindFuelResume(double afterMs) const;
 
+    /// Forgets frames and events.
+    void Reset();
+
     bool HasFrames() const { return _count > 0; }
+    // NaN before the first frame.
+    double NewestSimMs() const { return HasFrames() ? Newest().SimTimeMs : std::numeric_limits<double>::quiet_NaN(); }
+    double RenderSimMs() const { return _renderMs; }
     double LatencyMs() const { return _latencyMs; }
     /// How often the clock jumped.
     int Resyncs() const { return _resyncs; }

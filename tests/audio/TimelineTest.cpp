@@ -21,8 +21,7 @@ struct Feed {
         Line.Drain(Frames, Events);
     }
     void Event(double ms, float energy = 0) {
-        *Events.TryBeginWrite() = {.SimTimeMs = ms, .Energy = energy};
-        Events.EndWrite();
+        ASSERT_TRUE(Events.TryPush({.SimTimeMs = ms, .Energy = energy}));
         Line.Drain(Frames, Events);
     }
 };
@@ -33,28 +32,27 @@ TEST(Ring, HandsRecordsToAnotherThreadInOrder) {
     Ring<int> ring(48);
     std::thread writer([&ring] {
         for (int i = 0; i < 100000;) {
-            int* slot = ring.TryBeginWrite();
-            if (!slot) {
+            if (ring.TryPush(i))
+                i++;
+            else
                 std::this_thread::yield();
-                continue;
-            }
-            *slot = i++;
-            ring.EndWrite();
         }
     });
     for (int i = 0; i < 100000;) {
-        const int* value = ring.TryPeek();
-        if (!value) {
+        if (int value = 0; ring.TryPop(value))
+            ASSERT_EQ(value, i++);
+        else
             std::this_thread::yield();
-            continue;
-        }
-        ASSERT_EQ(*value, i++);
-        ring.Pop();
     }
     writer.join();
-    int room = 0;
-    for (; ring.TryBeginWrite(); room++) ring.EndWrite();
-    EXPECT_EQ(room, 64);
+    const std::int64_t waited = ring.Dropped();
+    while (ring.TryPush(0)) {
+    }
+    EXPECT_EQ(ring.Count(), 64u);
+    EXPECT_EQ(ring.Dropped(), waited + 1);
+    ring.ClearFromConsumer();
+    EXPECT_EQ(ring.TryPeek(), nullptr);
+    EXPECT_TRUE(ring.TryPush(0));
 }
 
 TEST(Timeline, TrailsTheNewestFrameByWhatItsGapsAskFor) {
@@ -83,6 +81,20 @@ TEST(Timeline, NeverPassesTheNewestFrame) {
     feed.Frame(1000);
     for (int i = 0; i < 100; i++) feed.Line.BeginBlock(5);
     EXPECT_LE(feed.Line.BeginBlock(5), 1000);
+}
+
+TEST(Timeline, StartsAnewAfterAReset) {
+    Feed feed;
+    feed.Frame(1000);
+    feed.Event(900);
+    feed.Line.BeginBlock(5);
+    EXPECT_EQ(feed.Line.NewestSimMs(), 1000);
+    EXPECT_GT(feed.Line.RenderSimMs(), 900);
+    feed.Line.Reset();
+    EXPECT_TRUE(std::isnan(feed.Line.NewestSimMs()));
+    EXPECT_TRUE(std::isnan(feed.Line.BeginBlock(5)));
+    AudioEventData event;
+    EXPECT_FALSE(feed.Line.TryTakeEvent(2000, event, 1e9));
 }
 
 TEST(Timeline, ReadsBetweenFrames) {
