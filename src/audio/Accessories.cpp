@@ -90,7 +90,7 @@ Accessories::Levels Accessories::BlockLevels() const {
     if (Running && Gear > 0 && Clutch > 0.5f) levels.GearWhine = Clamp01(SpeedKph / 160) * 0.012f * (Load + 0.4f);
     levels.KnockScale = 1.1f - 0.5f * speed;
     levels.StarterCoef = SmoothCoef(_starterTarget > _starterGain ? 0.03f : 0.08f, _fs);
-    levels.StarterStep = (0.35f * Rpm + 42) * _dt;
+    levels.StarterStep = (0.35f * Rpm * _profile.StarterPitch + 42) * _dt;
     levels.GearWhineStep = (7.5f * SpeedKph + 180) * _dt;
     return levels;
 }

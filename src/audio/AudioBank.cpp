@@ -181,6 +181,11 @@ std::string AudioBank::Write(std::int32_t sampleRate, std::string_view info, std
     return std::move(file.Bytes);
 }
 
+std::int32_t AudioBank::Find(std::string_view clipName) const {
+    const auto found = std::ranges::find(Clips, clipName, &AudioClipInfo::Name);
+    return found == Clips.end() ? -1 : static_cast<std::int32_t>(found - Clips.begin());
+}
+
 std::span<const std::int32_t> AudioBank::Group(std::string_view group) const {
     const std::vector<std::int32_t>* clips = _groups.Find(group);
     return clips ? std::span<const std::int32_t>(*clips) : std::span<const std::int32_t>();

@@ -39,6 +39,9 @@ struct AudioClipInfo {
     std::vector<float> P;     ///< at least ClipParam::Count
     /// Ascending, counted from the clip's first sample.
     std::vector<std::int32_t> Markers;
+
+    /// 0 for a parameter that the file does not have.
+    float Get(std::size_t p) const { return p < P.size() ? P[p] : 0; }
 };
 
 /// The clips of one file, decoded. Never changes after loading, so every thread may read it.
@@ -70,6 +73,8 @@ public:
     /// The clips of a group by their index, in file order; empty for an unknown group.
     std::span<const std::int32_t> Group(std::string_view group) const;
     bool HasGroup(std::string_view group) const { return !Group(group).empty(); }
+    /// The first clip of this name, or -1.
+    std::int32_t Find(std::string_view clipName) const;
     /// In the order in which they first appear.
     const OrderedMap<std::vector<std::int32_t>>& Groups() const { return _groups; }
     std::size_t MemoryBytes() const { return Data.size() * sizeof(float); }

@@ -57,6 +57,7 @@ EngineAudioProfile EngineAudioProfile::FromConfig(const JsonValue& config) {
 
     EngineAudioProfile p;
     p.Id = Str(profile, "id");
+    p.Label = Str(profile, "label");
     p.Character = Str(profile, "character");
     p.Layout = Str(profile, "layout");
     p.Cylinders = Count(profile, "cylinders", 4);
@@ -65,16 +66,17 @@ EngineAudioProfile EngineAudioProfile::FromConfig(const JsonValue& config) {
     p.RedlineRpm = Float(profile, "defaultRedline", 7000);
     p.ReadInduction(profile, config["induction"]);
     p.ExhaustKind = Str(config["exhaust"], "kind", "stock");
+    p.HeaderVariance = Float(config["header"], "runnerVariance", 0.085f);
 
     p.Rotary = Str(profile, "geometryKind") == "rotary" || p.Character == "rotary";
-    const std::string words = Str(profile, "label").Str() + " " + Str(profile, "footer").Str();
+    const std::string words = p.Label.Str() + " " + Str(profile, "footer").Str();
     p.Diesel = !p.Rotary && (p.Character == "tractor1" || Str(profile, "fuel") == "diesel" ||
                              words.find("柴油") != std::string::npos || p.RedlineRpm <= 3300);
     p.ReadFiring(profile["firing"]);
     p.Family = p.Classify();
     p.ChooseStarter();
     p.Design();
-    p.FinishSlots(Float(config["header"], "runnerVariance", 0.085f));
+    p.FinishSlots();
     return p;
 }
 
@@ -96,6 +98,7 @@ void EngineAudioProfile::ReadInduction(const JsonValue& profile, const JsonValue
     if (ScType.Empty()) ScType = "twin-screw";
     Centrifugal = ScType == "centrifugal";
     ScDriveRatio = Float(supercharger, "driveRatio", Centrifugal ? 9 : 2.2f);
+    ScMeshOrder = Float(supercharger, "meshOrder", Centrifugal ? 1 : 5);
     ScMaxRpm = Float(supercharger, "maxRpm", 0);
     ScDisplacementL = Float(supercharger, "displacementL", 0);
     ScBypass = Bool(supercharger, "bypass", true);
@@ -296,7 +299,7 @@ void EngineAudioProfile::Design() {
 }
 
 // No two engines of a kind breathe quite alike.
-void EngineAudioProfile::FinishSlots(float headerVariance) {
+void EngineAudioProfile::FinishSlots() {
     // How much later the first bank sounds, and earlier the other.
     const float split = Family == EngineFamily::Flat6 ? 0.3f : Family != EngineFamily::Boxer4 ? 0 : Turbo ? 1.6f : 0.4f;
     Rng rng(Hash(Id) ^ 0x5BD1E995);
@@ -304,7 +307,7 @@ void EngineAudioProfile::FinishSlots(float headerVariance) {
         FiringSlot& slot = Firing[i];
         const auto at = static_cast<float>(i);
         slot.Gain = 1 + 0.06f * (rng.Next() - 0.5f);
-        slot.DelayMs = (rng.Next() - 0.5f) * headerVariance * 2.2f + (slot.Bank == 0 ? split : -split);
+        slot.DelayMs = (rng.Next() - 0.5f) * HeaderVariance * 2.2f + (slot.Bank == 0 ? split : -split);
         if (Family == EngineFamily::Inline3) slot.Gain *= 1 + 0.14f * std::sin(2.1f * at + 0.3f);
         if (Family == EngineFamily::Inline5) slot.Gain *= 1 + 0.2f * std::sin(2.4f * at + 0.7f);
         if (Family == EngineFamily::V6 && slot.Bank != 0) {

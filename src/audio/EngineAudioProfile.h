@@ -49,7 +49,7 @@ public:
     static EngineAudioProfile FromConfig(const Physics::JsonValue& config);
 
     // The engine
-    Text Id, Character, Layout;
+    Text Id, Label, Character, Layout;
     EngineFamily Family = EngineFamily::CrossplaneV8;
     std::int32_t Cylinders = 4;
     double DisplacementL = 2;
@@ -71,6 +71,7 @@ public:
     float ScDisplacementL = 0;    ///< 0 is unknown
     Text ScType;                  ///< "twin-screw", "roots" or "centrifugal"
     float ScWhinePerRev = 6.57f;  ///< pressure pulses
+    float ScMeshOrder = 5;        ///< lobes that mesh in a turn
 
     // Its voice
     Text Source = "v8";  ///< the cycle library
@@ -82,7 +83,7 @@ public:
     float Jitter = 0.02f;  ///< of the firing interval
     float AmpJitterDb = 1;
     std::vector<Formant> Formants;
-    float HighShelfDb = 0;
+    float LowShelfDb = 0, HighShelfDb = 0;
     float TurbineDampDb = 0;       ///< what a turbine takes of the middle frequencies
     float Drive = 0;               ///< saturation
     float OffLoadDarkness = 0.5f;  ///< 0..1
@@ -90,10 +91,12 @@ public:
 
     // What sounds around it
     Text ExhaustKind = "stock";
+    float HeaderVariance = 0.085f;  ///< between the runners
     float IntakeLevel = 0.5f, IntakeResonanceHz = 450;
     float MechLevel = 0.4f, DieselKnock = 0;
     Text StarterKind;  ///< the starter clips; empty for the plain ones
     float StarterRate = 1;
+    float StarterPitch = 1;  ///< of a starter without clips
 
     std::int32_t FiringsPerCycle() const { return static_cast<std::int32_t>(Firing.size()); }
 
@@ -103,7 +106,7 @@ private:
     EngineFamily Classify() const;
     void ChooseStarter();
     void Design();
-    void FinishSlots(float headerVariance);
+    void FinishSlots();
 };
 
 }  // namespace Torvane::Audio

@@ -74,6 +74,8 @@ public:
     float Coef = 1, Value = 0;
 
     void SetCutoff(float fs, float f) { Coef = 1 - std::exp(-AudioMath::TwoPi * std::min(f, 0.49f * fs) / fs); }
+    /// tau in s.
+    void SetTau(float fs, float tau) { Coef = AudioMath::SmoothCoef(tau, fs); }
     float Process(float x) { return Value += (x - Value) * Coef; }
 };
 

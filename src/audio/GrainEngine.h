@@ -24,6 +24,7 @@ public:
     float Rpm = 0;   ///< at the end of the block; 0 stops every grain
     float Load = 0;  ///< 0..1
     bool Combustion = true;
+    bool LimiterCut = false;  ///< nothing burns then, which is all that is heard of it
     float LevelGain = 1;
     std::array<float, MaxSlots> SlotEnergy;  ///< of the cylinders, about 1
 

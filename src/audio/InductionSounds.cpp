@@ -119,7 +119,9 @@ void InductionSounds::FollowTurbo(Targets& targets, float seconds) {
 
     targets.Shaft1 = _run.Tip1 / (Pi * _wheelM);
     targets.Shaft2 = _run.Tip2 / (Pi * _wheelM);
-    _run.WhistleHz = 2 * (sequential && targets.Whistle1 < targets.Whistle2 ? targets.Shaft2 : targets.Shaft1);
+    _run.WhistleHz = 2 * targets.Shaft1;
+    _run.WhistleHz2 = 2 * targets.Shaft2;
+    if (targets.Whistle1 < targets.Whistle2) std::swap(_run.WhistleHz, _run.WhistleHz2);
     const float speed = std::min(1.2f, _run.Tip1 / _fullTip);
     _run.Breath.Set(_fs, std::max(200.0f, std::min(2 * targets.Shaft1, 0.42f * _fs)), 8);
     _run.Rush1.Set(_fs, 800 + 1800 * speed, 0.8f);
@@ -130,7 +132,7 @@ void InductionSounds::FollowTurbo(Targets& targets, float seconds) {
     _run.FlutterPause -= seconds;
     if (!_profile.HasBov && boost > 0.3f && Running && ThrottleArea < 0.5f && (closing > 3 || ThrottleClosingRate > 0.2f) &&
         _run.FlutterPause <= 0) {
-        _run.Release.Flutter(boost);
+        Flutter(boost);
         _run.FlutterPause = 1.2f;
     }
 }
@@ -242,6 +244,9 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
     _run.LastThrottle = ThrottleArea;
     _run.WhineHz = targets.WhineHz;
     Mask(targets, engineL, engineR, n, std::min(gain, tones) > 1e-9f ? gain : 0);
+
+    _run.WhistleAmp = tones * std::max(targets.Whistle1, targets.Whistle2);
+    _run.WhineAmp = tones * targets.Whine;
 
     const float glide = SmoothCoef(0.02f, _fs);
     const Turn first(TwoPi * targets.Shaft1 / _fs), twin(TwoPi * 1.007f * targets.Shaft1 / _fs),

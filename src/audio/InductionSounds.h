@@ -18,9 +18,11 @@ public:
     // Set before each Render
     float Rpm = 0;
     bool Running = false, Interior = false;
-    float ThrottleArea = 0;                 ///< 0..1
-    float ThrottleClosingRate = 0;          ///< openings a second
-    float SecondarySpool = 0;               ///< of a sequential system, 0..1
+    float ThrottleArea = 0;         ///< 0..1
+    float ThrottleClosingRate = 0;  ///< openings a second
+    float SecondarySpool = 0;       ///< of a sequential system, 0..1
+    // Known, but the sound follows from boost and flow.
+    float TurboSpool = 0, PrimarySpool = 0, SuperchargerDrive = 0, FlowDrive = 0;
     float BoostKpa = 0, MapKpa = 101.325f;  ///< gauge and absolute
     float AirKgS = 0;
     float Level = 1;  ///< the user's, 0..2
@@ -28,13 +30,21 @@ public:
 
     /// Does nothing without a turbocharger.
     void Blowoff(float energy, bool fromShift);
+    void Flutter(float strength) { _run.Release.Flutter(strength); }
     /// Adds n samples. engineL and engineR hold the engine's sound of the same block.
     void Render(Block& left, Block& right, const Block& engineL, const Block& engineR, int n);
     void Reset();
 
     // For the statistics, of the last block
     float WhistleHz() const { return _run.WhistleHz; }
+    /// Of the other turbocharger of a sequential system.
+    float WhistleHz2() const { return _run.WhistleHz2; }
+    float WhistleAmp() const { return _run.WhistleAmp; }
     float WhineHz() const { return _run.WhineHz; }
+    float WhineAmp() const { return _run.WhineAmp; }
+    /// Of the first turbocharger, 1 at redline and full boost.
+    float ShaftSpeed() const { return _run.Tip1 / std::max(1.0f, _fullTip); }
+    float ShaftRpm() const { return _run.Tip1 / (AudioMath::Pi * _wheelM) * 60; }
     int BlowoffsPlayed() const { return _run.Release.BlowoffsPlayed; }
     int FluttersPlayed() const { return _run.Release.FluttersPlayed; }
 
@@ -82,7 +92,8 @@ private:
 
         Svf MaskWhistle, MaskWhine;
         float WhistleMs = 0, WhineMs = 0, EngineMs = 0;  // mean squares of the engine around the tones
-        float WhistleHz = 0, WhineHz = 0;
+        float WhistleHz = 0, WhistleHz2 = 0, WhineHz = 0;
+        float WhistleAmp = 0, WhineAmp = 0;
     };
 
     void FollowTurbo(Targets& targets, float seconds);

@@ -140,6 +140,7 @@ void PopSystem::Trigger(const Pending& pop, int offset) {
         Duck(5.5f * std::min(1.0f, e) + 3.5f, 0.04f);
     else
         Duck(3 * e + 1.5f, 0.015f);
+    if (DebugTriggerHook) DebugTriggerHook(TimeOf(offset), e, pop.Bang);
 }
 
 void PopSystem::StartTrain(float energy, int offset, float seconds, float body) {

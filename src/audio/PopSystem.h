@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <span>
 #include <vector>
@@ -52,6 +53,8 @@ public:
     float DuckDb() const { return _duckDb; }
     std::int64_t PopsFired() const { return _popsFired; }
     std::int64_t CracklesFired() const { return _cracklesFired; }
+    /// Told of each pop: the samples before it, its energy, and whether it is a bang.
+    std::function<void(std::int64_t, float, bool)> DebugTriggerHook;
 
 private:
     struct Clip {

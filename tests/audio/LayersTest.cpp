@@ -22,12 +22,14 @@ struct Pops {
     int Time = 0;
     std::vector<int> Onsets;  // in samples
 
-    explicit Pops(const std::vector<AudioBank::ClipSource>& clips) : Bank(MakeTestBank(clips)) { System.SetBank(Bank); }
+    explicit Pops(const std::vector<AudioBank::ClipSource>& clips) : Bank(MakeTestBank(clips)) {
+        System.SetBank(Bank);
+        System.DebugTriggerHook = [this](std::int64_t at, float, bool) { Onsets.push_back(static_cast<int>(at)); };
+    }
 
     // Until then, with an exhaust pulse each time so many samples have passed.
     void Run(int until, int pulseEvery = 1 << 30, const std::function<void()>& each = {}) {
         for (; Time < until; Time += SubBlock) {
-            const std::int64_t before = Count();
             System.BeginBlock(SubBlock);
             for (int i = 0; i < SubBlock; i++)
                 if (Time + i > 0 && (Time + i) % pulseEvery == 0) System.OnExhaustEvent(i);
@@ -35,7 +37,6 @@ struct Pops {
             L.fill(0);
             R.fill(0);
             System.Render(L, R, SubBlock);
-            for (std::int64_t n = before; n < Count(); n++) Onsets.push_back(Time);
         }
     }
     std::int64_t Count() const { return System.PopsFired() + System.CracklesFired(); }
@@ -58,7 +59,7 @@ TEST(PopSystem, BangsWaitForAnExhaustPulse) {
     pops.System.Bang(1, 0, 1, 0, 0);
     pops.Run(48000);
     EXPECT_EQ(pops.Count(), 2) << "without a pulse it does not wait for ever";
-    EXPECT_NEAR(pops.Onsets[0], 0.025 * 48000, 2 * SubBlock);
+    EXPECT_EQ(pops.Onsets, (std::vector<int>{40, static_cast<int>(0.025 * 48000)}));
 }
 
 TEST(PopSystem, MakesRoomForABang) {
