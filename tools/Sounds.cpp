@@ -1,5 +1,5 @@
 // Plays an engine through a run: sounds --engine v8 --run "start idle:3 blip full:4 lift:2 stop" --out v8.wav
-// --spectrogram v8.png. Prints loudness and crest of every part.
+// --spectrogram v8.png. Prints loudness and crest of every part. --mute "engine induction accessories pops" leaves these out.
 #include <cstdio>
 #include <cstring>
 #include <exception>
@@ -47,9 +47,10 @@ void WriteWav(const std::string& file, const Listening::Sound& sound) {
 int main(int argc, char** argv) {
     std::map<std::string, std::string> options = {{"--engine", "v8"}, {"--run", "start idle:3 blip blip full:3 lift:3 stop"}};
     for (int i = 1; i + 1 < argc; i += 2) options[argv[i]] = argv[i + 1];
-    if (argc % 2 == 0 || options.size() > 4) {
+    if (argc % 2 == 0 || options.size() > 5) {
         std::fprintf(stderr,
-                     "usage: sounds [--engine ID] [--run \"WORD ...\"] [--out FILE.wav] [--spectrogram FILE.png]\nwords: %s\n",
+                     "usage: sounds [--engine ID] [--run \"WORD ...\"] [--out FILE.wav] [--spectrogram FILE.png]\n"
+                     "              [--mute \"engine induction accessories pops\"]\nwords: %s\n",
                      Listening::Recording::Words.data());
         return 2;
     }
@@ -63,6 +64,14 @@ int main(int argc, char** argv) {
         Runtime::SimulationHost host;
         const Physics::JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
         Listening::Recording recording((data / "banks").string(), config, model.ReadControls());
+
+        constexpr std::pair<std::string_view, bool Audio::EngineSoundEngine::*> Layers[] = {
+            {"engine", &Audio::EngineSoundEngine::DebugMuteEngine},
+            {"induction", &Audio::EngineSoundEngine::DebugMuteInduction},
+            {"accessories", &Audio::EngineSoundEngine::DebugMuteAccessories},
+            {"pops", &Audio::EngineSoundEngine::DebugMutePops},
+        };
+        for (const auto& [layer, mute] : Layers) recording.Engine().*mute = options["--mute"].find(layer) != std::string::npos;
 
         std::istringstream run(options["--run"]);
         for (std::string word; run >> word;) {

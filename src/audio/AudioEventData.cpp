@@ -17,28 +17,60 @@ BurstIntent IntentOf(std::string_view kind) {
 
 }  // namespace
 
-std::optional<AudioEventData> AudioEventData::Convert(const Physics::SimEvent& event) {
-    AudioEventData data{.SimTimeMs = event.SimTime};
+std::optional<AudioEventData> AudioEventData::TryConvert(const Physics::SimEvent& event) {
+    using Physics::SimEventType;
+    const auto narrow = [](double v) { return static_cast<float>(v); };
+    AudioEventData data{.SimTimeMs = event.SimTime, .Session = event.Session};
     switch (event.Type) {
-        case Physics::SimEventType::Burst:
+        case SimEventType::EngineState:
+            data.Kind = AudioEventKind::EngineState;
+            data.State = event.State;
+            break;
+        case SimEventType::StarterRpm:
+            data.Kind = AudioEventKind::StarterRpm;
+            data.Value = narrow(event.Rpm);
+            break;
+        case SimEventType::CloseEngine:
+            data.Kind = AudioEventKind::CloseEngine;
+            data.Value = narrow(event.DelayMs);
+            break;
+        case SimEventType::Burst:
             data.Kind = AudioEventKind::Burst;
-            data.HasModel = event.Model.has_value();
-            data.Energy = static_cast<float>(event.Model ? event.Model->Energy : std::min(1.4, 0.8 * event.Volume));
-            if (event.Model) data.Intent = IntentOf(event.Model->Kind);
-            return data;
-        case Physics::SimEventType::Blowoff:
+            data.Value = narrow(event.Volume);
+            data.Energy = narrow(event.Model ? event.Model->Energy : std::min(1.4, 0.8 * event.Volume));
+            if (!event.Model) break;
+            data.HasModel = true;
+            data.Temperature = narrow(event.Model->Temperature);
+            data.PipeTemperature = narrow(event.Model->PipeTemperature);
+            data.Oxygen = narrow(event.Model->Oxygen);
+            data.ResidualFuelMg = narrow(event.Model->ResidualFuelMg);
+            data.Intent = IntentOf(event.Model->Kind);
+            break;
+        case SimEventType::Blowoff:
             data.Kind = AudioEventKind::Blowoff;
-            data.Energy = static_cast<float>(event.Energy);
-            data.FromShift = event.Reason == "shift";
-            return data;
-        case Physics::SimEventType::LimiterCut: data.Kind = AudioEventKind::LimiterCut; return data;
-        case Physics::SimEventType::ShiftJolt:
+            data.Value = narrow(event.Energy);
+            data.Flag = event.Reason == "shift";
+            break;
+        case SimEventType::Limiter:
+            data.Kind = AudioEventKind::Limiter;
+            data.Flag = event.WithGearPrompt;
+            break;
+        case SimEventType::LimiterCut: data.Kind = AudioEventKind::LimiterCut; break;
+        case SimEventType::ShiftJolt:
             data.Kind = AudioEventKind::ShiftJolt;
             data.Direction = event.Direction;
-            return data;
-        case Physics::SimEventType::Failure: data.Kind = AudioEventKind::Failure; return data;
-        default: return std::nullopt;
+            break;
+        case SimEventType::Gear:
+            data.Kind = AudioEventKind::Gear;
+            data.Value = narrow(event.Gear);
+            data.Energy = narrow(event.PreviousGear);
+            break;
+        case SimEventType::Failure: data.Kind = AudioEventKind::Failure; break;
+        case SimEventType::Status:
+        case SimEventType::Controls:
+        case SimEventType::Challenge: return std::nullopt;
     }
+    return data;
 }
 
 }  // namespace Torvane::Audio

@@ -7,22 +7,41 @@
 
 namespace Torvane::Audio {
 
-enum class AudioEventKind : std::uint8_t { Burst, Blowoff, LimiterCut, ShiftJolt, Failure };
+enum class AudioEventKind : std::uint8_t {
+    None,
+    EngineState,
+    StarterRpm,
+    CloseEngine,
+    Burst,
+    Blowoff,
+    Limiter,
+    LimiterCut,
+    ShiftJolt,
+    Gear,
+    Failure
+};
 /// What let unburnt fuel into the exhaust. Manual is a bang on request, without the simulation's model behind it.
 enum class BurstIntent : std::uint8_t { Manual, Lift, Downshift, Upshift, Startup, Other };
 
-/// A happening that can be heard.
+/// What happened to the engine, as the sound sees it.
 struct AudioEventData {
-    AudioEventKind Kind = AudioEventKind::Burst;
+    AudioEventKind Kind = AudioEventKind::None;
     double SimTimeMs = 0;
-    float Energy = 0;                                                   ///< of Burst and Blowoff
-    bool HasModel = false;                                              ///< the simulation lit this Burst
-    BurstIntent Intent = BurstIntent::Manual;                           ///< of Burst
-    bool FromShift = false;                                             ///< of Blowoff
+    double Session = 0;
+    Physics::EngineStateKind State = Physics::EngineStateKind::Off;  ///< of EngineState
+    float Value = 0;   ///< speed of StarterRpm, delay (ms) of CloseEngine, volume of Burst, energy of Blowoff, new one of Gear
+    float Energy = 0;  ///< of Burst; the gear before of Gear
+    // Of a Burst that the simulation lit.
+    bool HasModel = false;
+    float Temperature = 0, PipeTemperature = 0;  ///< °C
+    float Oxygen = 0;                            ///< volume fraction
+    float ResidualFuelMg = 0;
+    BurstIntent Intent = BurstIntent::Manual;
     Physics::ShiftDirection Direction = Physics::ShiftDirection::None;  ///< of ShiftJolt
+    bool Flag = false;  ///< Blowoff comes from a shift, Limiter asks for the next gear
 
-    /// None for an event without a sound of its own; state changes are heard from the frames.
-    static std::optional<AudioEventData> Convert(const Physics::SimEvent& event);
+    /// None for what does not concern the engine itself.
+    static std::optional<AudioEventData> TryConvert(const Physics::SimEvent& event);
 };
 
 }  // namespace Torvane::Audio

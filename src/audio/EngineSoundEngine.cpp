@@ -67,18 +67,21 @@ std::size_t EngineSoundEngine::BankMemoryBytes() const {
     return bytes;
 }
 
-const CycleSet* EngineSoundEngine::Cycles(std::string_view source) const { return _cycles.Find(source); }
-
 void EngineSoundEngine::SetEngine(EngineAudioProfile profile) {
-    const CycleSet* source = Cycles(profile.Source);
-    if (!source) source = Cycles("v8");
-    if (!source && _cycles.Count() > 0) source = &_cycles.begin()->Value;
+    const CycleSet* source = GetCycleSet(profile.Source);
+    if (!source) source = GetCycleSet("v8");
+    if (!source) source = FirstCycleSet();
     if (!source) throw std::runtime_error("no engine cycle bank loaded");
 
     Stats.Engine = profile.Id;
     Stats.Source = source->Group;
-    const CycleSet* donor = Cycles(profile.Donor);
+    const CycleSet* donor = GetCycleSet(profile.Donor);
+    if (!StarterVariety) {
+        profile.StarterKind = {};
+        profile.StarterRate = 1;
+    }
     auto voices = std::make_unique<VoiceSet>(static_cast<float>(SampleRate), std::move(profile), *source, donor, _shotBank);
+    _profile = &voices->Profile;
     voices->Grain.OnFiring = [this](int sample) { OnFiring(sample); };
     delete _retiredVoices.exchange(nullptr);
     delete _pendingVoices.exchange(voices.release());
@@ -94,14 +97,8 @@ void EngineSoundEngine::PushFrame(const Runtime::SimFrame& frame) {
 }
 
 void EngineSoundEngine::PushEvent(const Physics::SimEvent& event) {
-    const std::optional<AudioEventData> data = AudioEventData::Convert(event);
-    if (!data) return;
-    if (AudioEventData* slot = _eventRing.TryBeginWrite()) {
-        *slot = *data;
-        _eventRing.EndWrite();
-    } else {
-        Stats.DroppedEvents++;
-    }
+    const std::optional<AudioEventData> data = AudioEventData::TryConvert(event);
+    if (data) _eventRing.TryPush(*data);
 }
 
 // Waits until the main thread has taken back the voices before.
@@ -156,6 +153,7 @@ void EngineSoundEngine::Render(std::span<float> output, int channels) {
     Stats.Blocks++;
     Stats.Samples += frames;
     Stats.Resyncs = _timeline.Resyncs();
+    Stats.DroppedEvents = _eventRing.Dropped();
     Stats.LatencyMs = static_cast<float>(_timeline.LatencyMs());
 }
 
@@ -164,7 +162,8 @@ void EngineSoundEngine::RenderBlock(float* output, int n, int channels) {
     PreparePops(n);
     const double blockMs = n * 1000.0 / SampleRate;
     const double simMs = _timeline.BeginBlock(blockMs);
-    if (_voices && _timeline.HasFrames() && Enabled) {
+    const bool plays = _voices && _timeline.HasFrames() && Enabled;
+    if (plays) {
         _timeline.Sample(simMs + blockMs / 2, _cur);
         TakeEvents(simMs, blockMs, n);
         if (DebugBlockHook) DebugBlockHook(_renderedSamples, _cur);
@@ -179,10 +178,13 @@ void EngineSoundEngine::RenderBlock(float* output, int n, int channels) {
         RenderLayers(now);
         ShowStats(now);
     }
+    _master.DebugPopOut = DebugPopOutTap ? &_popOut : nullptr;
     _master.Finish(output, n, channels);
+    if (plays && DebugPopOutTap) DebugPopOutTap(_popOut, n);
     Stats.PeakOut = std::max(0.999f * Stats.PeakOut, _master.PeakOut);
-    Stats.CompressorDb = _master.Loudness.ReductionDb();
+    Stats.CompressorDb = _master.CompressorReductionDb();
     Stats.LimiterDb = _master.LimiterReductionDb;
+    if (_master.LimiterReductionDb < -0.5f) Stats.LimitedSamples += n;
     if (_master.LimiterReductionDb < Stats.LimiterMaxDb) Stats.LimiterMaxDb = _master.LimiterReductionDb;
 }
 
@@ -199,7 +201,9 @@ void EngineSoundEngine::PreparePops(int n) {
 void EngineSoundEngine::TakeEvents(double simMs, double blockMs, int n) {
     for (AudioEventData event; _timeline.TryTakeEvent(simMs + blockMs, event, StaleMs);) {
         const double offset = (event.SimTimeMs - simMs) / 1000 * SampleRate;
-        HandleEvent(event, static_cast<int>(Clamp(offset, 0, n - 1)));
+        const int at = static_cast<int>(Clamp(offset, 0, n - 1));
+        HandleEvent(event, at);
+        if (DebugEventHook) DebugEventHook(event, _renderedSamples + at);
     }
 }
 
@@ -238,7 +242,9 @@ void EngineSoundEngine::FollowEngine(const Moment& now) {
     const float slow = 0.8f * now.Idle;
     if (now.Rpm < slow) intentDb -= 18 * (1 - now.Rpm / slow);
     _master.Loudness.LevelIntentDb = intentDb;
-    const float level = now.Running ? DbToGain(intentDb + _voices->Profile.LevelDb) * EngineRef : 0;
+    const float engineDb = intentDb + _voices->Profile.LevelDb;
+    Stats.EngineDb = engineDb;
+    const float level = now.Running ? DbToGain(engineDb) * EngineRef : 0;
     _level += (level - _level) * 0.3f;
 }
 
@@ -261,6 +267,7 @@ void EngineSoundEngine::RenderVoice(const Moment& now) {
     grain.Rpm = now.Running ? now.Rpm : 0;
     grain.Load = _load;
     grain.Combustion = now.Combustion;
+    grain.LimiterCut = _limiterCutActive;
     grain.LevelGain = _level;
     WeighCylinders(now.Combustion);
 
@@ -274,6 +281,8 @@ void EngineSoundEngine::RenderVoice(const Moment& now) {
     else if (grain.ActiveGrains() > 0)
         grain.Render(_master.EngineBus, now.Samples, 0);
     _lastRpm = grain.Rpm;
+    if (DebugMuteEngine) _master.EngineBus = {};
+    if (DebugEngineTap) DebugEngineTap(_master.EngineBus, now.Samples);
 
     if (now.Cranking) {
         CrankPulses(now.Samples, now.Rpm);
@@ -312,13 +321,19 @@ void EngineSoundEngine::RenderLayers(const Moment& now) {
     ind.Interior = interior;
     ind.ThrottleArea = _cur.ThrottleArea;
     ind.ThrottleClosingRate = _cur.ThrottleClosingRate;
+    ind.TurboSpool = _cur.TurboSpool;
+    ind.PrimarySpool = _cur.PrimaryTurboSpool;
     ind.SecondarySpool = _cur.SecondaryTurboSpool;
+    ind.SuperchargerDrive = _cur.SuperchargerDrive;
+    ind.FlowDrive = _cur.FlowDrive;
     ind.BoostKpa = _cur.BoostKpa;
     ind.MapKpa = _cur.MapKpa;
     ind.AirKgS = _cur.AirKgS;
     ind.Level = _inductionLevel;
     ind.MasterLevel = ducked;
-    ind.Render(_master.DL, _master.DR, _master.L, _master.R, now.Samples);
+    if (!DebugMuteInduction) ind.Render(_master.DL, _master.DR, _master.L, _master.R, now.Samples);
+
+    if (DebugStemTap) DebugStemTap(_master.L, _master.R, _master.DL, _master.DR, now.Samples);
 
     Accessories& acc = _voices->Acc;
     acc.ThrottleArea = _cur.ThrottleArea;
@@ -330,9 +345,9 @@ void EngineSoundEngine::RenderLayers(const Moment& now) {
     acc.Interior = interior;
     acc.MasterLevel = ducked;
     acc.StarterLevel = _starterLevel;
-    acc.Render(_master.L, _master.R, _master.SideChain, now.Samples);
+    if (!DebugMuteAccessories) acc.Render(_master.L, _master.R, _master.SideChain, now.Samples);
 
-    _pops.Render(_master.PL, _master.PR, now.Samples);
+    if (!DebugMutePops) _pops.Render(_master.PL, _master.PR, now.Samples);
 }
 
 void EngineSoundEngine::ShowStats(const Moment& now) {
@@ -347,7 +362,11 @@ void EngineSoundEngine::ShowStats(const Moment& now) {
     Stats.Blowoffs = _voices->Ind.BlowoffsPlayed();
     Stats.Flutters = _voices->Ind.FluttersPlayed();
     Stats.TurboWhistleHz = _voices->Ind.WhistleHz();
+    Stats.TurboWhistleHz2 = _voices->Ind.WhistleHz2();
+    Stats.TurboWhistleAmp = _voices->Ind.WhistleAmp();
+    Stats.TurboShaft = _voices->Ind.ShaftSpeed();
     Stats.WhineHz = _voices->Ind.WhineHz();
+    Stats.WhineAmp = _voices->Ind.WhineAmp();
 }
 
 }  // namespace Torvane::Audio

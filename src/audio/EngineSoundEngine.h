@@ -34,12 +34,15 @@ struct AudioStats {
     std::atomic<int> ActiveGrains = 0, MaxActiveGrains = 0;
     std::atomic<std::int64_t> PopsFired = 0, Crackles = 0, LimiterCuts = 0;
     std::atomic<int> Blowoffs = 0, Flutters = 0;
-    std::atomic<float> TurboWhistleHz = 0, WhineHz = 0;
+    std::atomic<float> TurboWhistleHz = 0, TurboWhistleHz2 = 0, TurboWhistleAmp = 0, TurboShaft = 0;
+    std::atomic<float> WhineHz = 0, WhineAmp = 0;
 
-    std::atomic<float> PeakOut = 0;       ///< decaying
-    std::atomic<float> LimiterDb = 0;     ///< gain of the last sub-block, never positive
-    std::atomic<float> LimiterMaxDb = 0;  ///< the lowest so far
+    std::atomic<float> PeakOut = 0;                ///< decaying
+    std::atomic<float> LimiterDb = 0;              ///< gain of the last sub-block, never positive
+    std::atomic<float> LimiterMaxDb = 0;           ///< the lowest so far
+    std::atomic<std::int64_t> LimitedSamples = 0;  ///< in sub-blocks that lost more than 0.5 dB
     std::atomic<float> CompressorDb = 0;
+    std::atomic<float> EngineDb = 0;  ///< how loud the engine wants to be
 };
 
 /// Turns the simulation's frames and events into the sound of the engine. The main thread loads banks, voices engines and
@@ -63,8 +66,15 @@ public:
     void LoadBank(std::shared_ptr<const AudioBank> bank);
     const std::vector<std::shared_ptr<const AudioBank>>& Banks() const { return _banks; }
     std::size_t BankMemoryBytes() const;
+    /// A cycle library by its name, or null.
+    const CycleSet* GetCycleSet(std::string_view source) const { return _cycles.Find(source); }
+    const CycleSet* FirstCycleSet() const { return _cycles.Count() > 0 ? &_cycles.begin()->Value : nullptr; }
+    /// Engines have starters of their own. For those that are voiced from now on.
+    bool StarterVariety = true;
     /// Heard from the next block on. Throws when there is no cycle library at all.
     void SetEngine(EngineAudioProfile profile);
+    /// Of the engine voiced last, or null; valid until the next one.
+    const EngineAudioProfile* CurrentProfile() const { return _profile; }
     void PushFrame(const Runtime::SimFrame& frame);
     void PushEvent(const Physics::SimEvent& event);
 
@@ -84,12 +94,26 @@ public:
     bool Interior() const { return _master.Interior; }
     /// When false, what was heard last fades away and nothing follows.
     std::atomic<bool> Enabled = true;
+    /// Since the beginning.
+    std::int64_t RenderedSamples() const { return _renderedSamples; }
 
     // Audio thread
     /// Fills a block of interleaved channels. Never throws: an error silences the rest of the block.
     void Render(std::span<float> output, int channels);
     /// Told of each sub-block: the samples before it and the state that it renders.
     std::function<void(std::int64_t, const AudioFrameData&)> DebugBlockHook;
+    /// Told of each event and the samples before it.
+    std::function<void(const AudioEventData&, std::int64_t)> DebugEventHook;
+    /// Told of each pop, see PopSystem.
+    auto& DebugPopHook() { return _pops.DebugTriggerHook; }
+    // Layers that are left out
+    bool DebugMuteEngine = false, DebugMuteAccessories = false, DebugMutePops = false, DebugMuteInduction = false;
+    // Each gets the samples of a sub-block and their number: the engine's buses, the engine and the induction as they are mixed
+    // (left and right), and the pops in the output.
+    std::function<void(const std::array<Block, GrainEngine::Buses>&, int)> DebugEngineTap;
+    std::function<void(const Block& l, const Block& r, const Block& dl, const Block& dr, int)> DebugStemTap;
+    std::function<void(const Block&, int)> DebugPopOutTap;
+    MasterBus& Master() { return _master; }
 
 private:
     struct VoiceSet {
@@ -110,7 +134,6 @@ private:
         float Pops;  // the user's setting, 0..1
     };
 
-    const CycleSet* Cycles(std::string_view source) const;
     void AdoptVoices();
     void ResetVoices();
     void RenderBlock(float* output, int n, int channels);
@@ -140,6 +163,7 @@ private:
     std::vector<std::shared_ptr<const AudioBank>> _banks;
     OrderedMap<CycleSet> _cycles;
     const AudioBank* _shotBank = nullptr;
+    const EngineAudioProfile* _profile = nullptr;  // belongs to voices that this thread frees only after newer ones
 
     // Between the threads. The audio thread frees nothing: it hands its old voices back.
     Ring<AudioFrameData> _frameRing{64};
@@ -154,7 +178,8 @@ private:
     MasterBus _master;
     PopSystem _pops;
     Rng _rng{0xC0FFEE};
-    std::int64_t _renderedSamples = 0;
+    std::atomic<std::int64_t> _renderedSamples = 0;
+    Block _popOut{};
 
     Physics::EngineStateKind _lastState = Physics::EngineStateKind::Off;
     float _lastRpm = 0;                            // that the voice sounded with, 0 when it did not

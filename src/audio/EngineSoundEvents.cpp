@@ -59,7 +59,7 @@ void EngineSoundEngine::HandleEvent(const AudioEventData& event, int offset) {
     Accessories& acc = _voices->Acc;
     switch (event.Kind) {
         case AudioEventKind::Burst: HandleBurst(event, offset); break;
-        case AudioEventKind::Blowoff: _voices->Ind.Blowoff(event.Energy, event.FromShift); break;
+        case AudioEventKind::Blowoff: _voices->Ind.Blowoff(event.Value, event.Flag); break;
         case AudioEventKind::LimiterCut:
             _sawLimiterCutEvent = true;
             BeginLimiterCut(offset, event.SimTimeMs);
@@ -73,6 +73,7 @@ void EngineSoundEngine::HandleEvent(const AudioEventData& event, int offset) {
             _pops.Bang(1.3f, offset, BodyScale(_voices->Profile) * 1.2f, 0, 0);
             acc.Shudder(1);
             break;
+        default: break;  // the frames tell the rest
     }
 }
 

@@ -6,56 +6,43 @@ using namespace AudioMath;
 
 namespace {
 
-struct Curve {
-    float ThresholdDb, Ratio, MakeupDb;
-};
-constexpr Curve Full = {-31, 3, 13.3f};
-constexpr Curve Phone = {-42, 4, 22.6f};
-constexpr float KneeDb = 6;
-
-constexpr float IdleLufs = -19.4f, FullLoadLufs = -13.2f;
-/// The share of the error that the trim takes back, and its limit.
-constexpr float TrimStrength = 0.9f, TrimRangeDb = 8;
-
 float Loudness(float meanSquare) { return 10 * std::log10(std::max(1e-12f, 2 * meanSquare)) - 0.691f; }
 
 }  // namespace
 
-LoudnessControl::LoudnessControl(float fs)
-    : _window(SmoothCoef(0.1f, fs)),
-      _attack(SmoothCoef(0.08f, fs / Interval)),
-      _release(SmoothCoef(1.2f, fs / Interval)),
-      _trimCoef(SmoothCoef(1.5f, fs / Interval)) {
+LoudnessControl::LoudnessControl(float fs) : _fs(fs), _window(SmoothCoef(CompWindow, fs)) {
     SetKWeighting(fs, _shelf, _highpass);
     _phone.SetHighpass(fs, 250, 0.707f);
 }
 
 void LoudnessControl::Update(float phoneMix) {
     float loudness = Loudness(_meanSquare);
-    float reduction = GainReduction(loudness - Full.ThresholdDb, Full.Ratio, KneeDb);
+    float reduction = GainReduction(loudness - CompThresholdDb, CompRatio, CompKneeDb);
     if (phoneMix > 1e-4f) {
         const float onPhone = Loudness(_phoneMeanSquare);
-        const float wanted = GainReduction(onPhone - Phone.ThresholdDb, Phone.Ratio, KneeDb) + Phone.MakeupDb - Full.MakeupDb;
+        const float wanted = GainReduction(onPhone - PhoneThresholdDb, PhoneRatio, CompKneeDb) + PhoneMakeupDb - MakeupDb;
         loudness = Lerp(loudness, onPhone, phoneMix);
         reduction = Lerp(reduction, wanted, phoneMix);
     }
     Trim(loudness);
-    _reductionDb += (reduction - _reductionDb) * (reduction < _reductionDb ? _attack : _release);
-    _step = (DbToGain(Full.MakeupDb + _reductionDb + _trimDb) - _gain) / Interval;
+    _reductionDb += (reduction - _reductionDb) * SmoothCoef(reduction < _reductionDb ? CompAttack : CompRelease, _fs / Interval);
+    _window = SmoothCoef(CompWindow, _fs);
+    _step = (DbToGain(MakeupDb + _reductionDb + _trimDb) - _gain) / Interval;
 }
 
 void LoudnessControl::Trim(float loudness) {
     if (loudness < -60) _trims = false;
     if (!(loudness > -50)) return;
-    const float target = Lerp(IdleLufs, FullLoadLufs, Clamp01((LevelIntentDb + 9.5f) / 10.5f));
-    const float output = loudness + _reductionDb + Full.MakeupDb;
+    const float target = Lerp(TargetIdleLufs, TargetWotLufs, Clamp01((LevelIntentDb + 9.5f) / 10.5f));
+    const float output = loudness + _reductionDb + MakeupDb;
     if (!_trims && LevelIntentDb > -12) {
         _trimTarget = target;
         _trimOutput = output;
         _trims = true;
     }
-    _trimTarget += _trimCoef * (target - _trimTarget);
-    _trimOutput += _trimCoef * (output - _trimOutput);
+    const float step = SmoothCoef(TrimTime, _fs / Interval);
+    _trimTarget += step * (target - _trimTarget);
+    _trimOutput += step * (output - _trimOutput);
     _trimDb = Clamp(TrimStrength * (_trimTarget - _trimOutput), -TrimRangeDb, TrimRangeDb);
 }
 

@@ -16,6 +16,16 @@ public:
     /// What the engine does, in dB: -9.5 at idle, 1 at full load and redline.
     float LevelIntentDb = -9.5f;
 
+    // The compressor; a phone's speaker gets a curve of its own.
+    float CompThresholdDb = -31, CompRatio = 3, CompKneeDb = 6, MakeupDb = 13.3f;
+    float CompAttack = 0.08f, CompRelease = 1.2f, CompWindow = 0.1f;  ///< s
+    float PhoneThresholdDb = -42, PhoneRatio = 4, PhoneMakeupDb = 22.6f;
+    // The trim
+    float TargetIdleLufs = -19.4f, TargetWotLufs = -13.2f;
+    float TrimStrength = 0.9f;  ///< the share of the error that it takes back
+    float TrimRangeDb = 8;
+    float TrimTime = 1.5f;  ///< s
+
     /// Takes the next sample of the mix.
     void Detect(float x) {
         const float heard = _highpass.Process(_shelf.Process(x));
@@ -35,7 +45,8 @@ private:
     void Trim(float loudness);
 
     Biquad _shelf, _highpass, _phone;
-    const float _window, _attack, _release, _trimCoef;
+    const float _fs;
+    float _window;
     float _meanSquare = 0, _phoneMeanSquare = 0;
     float _reductionDb = 0;
     float _trimTarget = -19, _trimOutput = -19, _trimDb = 0;

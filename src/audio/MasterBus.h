@@ -15,8 +15,6 @@ namespace Torvane::Audio {
 /// Mixes voices and layers and finishes the sound: the engine's own tone, the room or the cabin, loudness and limiter.
 class MasterBus {
 public:
-    static constexpr float Ceiling = 0.861f;
-
     explicit MasterBus(float sampleRate);
 
     // Filled by the voices between Clear and Finish
@@ -27,6 +25,9 @@ public:
     Block SideChain;  ///< only makes the rest quieter
 
     LoudnessControl Loudness;
+    float Ceiling = 0.861f;
+    // On a phone's speaker: how far a pop stands above the engine, its limits, and what a train of pops takes from the rest
+    float PhonePopMarginDb = 7.5f, PhonePopMinDb = -24, PhonePopMaxDb = 8, PhoneTrainRoomDb = -6;
     bool PopTrainActive = false;
 
     // From any thread
@@ -50,6 +51,11 @@ public:
     // Of the last Finish
     float PeakOut = 0;
     float LimiterReductionDb = 0;
+    float CompressorReductionDb() const { return Loudness.ReductionDb(); }
+    /// The engine's greatest peak of the last quarter of a second.
+    float EngineShortPeak() const;
+    /// Where set, gets the share that pops have in the output.
+    Block* DebugPopOut = nullptr;
 
 private:
     struct Stereo {
@@ -73,11 +79,13 @@ private:
     };
     struct EngineChain {
         std::array<Biquad, 3> Formants;
-        Biquad Turbine, HighShelf;
+        Biquad LowShelf, Turbine, HighShelf;
         Svf Load;
         float PanL = std::sqrt(0.5f), PanR = std::sqrt(0.5f);
     };
 
+    /// A little less on a phone's speaker.
+    float CeilingNow() const { return Ceiling * (1 - 0.06f * _phoneMix); }
     Stereo AddRoom(Stereo engine);
     Stereo Pops(int i);
     void Output(float* frame, int channels, const Limiter::Frame& out);
@@ -86,6 +94,7 @@ private:
     std::array<EngineChain, GrainEngine::Buses> _chains;
     int _buses = GrainEngine::Buses;  // that the engine uses
     float _drive = 0;
+    bool _lowShelf = false;
 
     Pair<DcBlocker> _dc;
     DelayLine _reflectionsL, _reflectionsR;

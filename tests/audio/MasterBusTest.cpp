@@ -56,7 +56,7 @@ TEST(MasterBus, NeverLeavesItsCeiling) {
         bus.PhoneSpeaker = phone;
         Play(bus, 0, 0, 1);
         const Output out = Play(bus, 50, 3000, 0.5);
-        EXPECT_LE(out.Peak, phone ? 0.81f : MasterBus::Ceiling);
+        EXPECT_LE(out.Peak, phone ? 0.81f : bus.Ceiling);
         EXPECT_GT(out.Peak, 0.5f);
         EXPECT_LT(out.LimiterDb, -6);
     }

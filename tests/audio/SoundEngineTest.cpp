@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <numeric>
 #include <thread>
 
 #include "audio/EngineSoundEngine.h"
@@ -253,6 +254,41 @@ TEST(SoundEngine, LimiterCutsAreHeard) {
     stage.Frame.EngineFlow.LimiterFuelCut = true;
     stage.Run(0.1);
     EXPECT_EQ(stage.Engine.Stats.LimiterCuts, 2) << "an event and its frames are one cut";
+}
+
+TEST(SoundEngine, LayersAreHeardApart) {
+    EngineAudioProfile turbo = Eight();
+    turbo.Turbo = true;
+    turbo.TurboCount = 1;
+    turbo.MaxBoostKpa = 100;
+    enum { Voice, Induction, Accessory, Pop };
+    constexpr bool EngineSoundEngine::*Mutes[] = {&EngineSoundEngine::DebugMuteEngine, &EngineSoundEngine::DebugMuteInduction,
+                                                  &EngineSoundEngine::DebugMuteAccessories, &EngineSoundEngine::DebugMutePops};
+    const auto loudness = [](const Block& block, int n) {
+        return std::inner_product(block.begin(), block.begin() + n, block.begin(), 0.0);
+    };
+    for (int alone = -1; alone < 4; alone++) {
+        Stage stage(turbo);
+        stage.Frame.EngineFlow.AirKgS = 0.3;
+        stage.Frame.PhysicsState.BoostKpa = 80;
+        std::array<double, 4> heard{};
+        int events = 0;
+        for (int layer = 0; layer < 4; layer++) stage.Engine.*Mutes[layer] = layer != alone;
+        stage.Engine.DebugEngineTap = [&](const auto& buses, int n) { heard[Voice] += loudness(buses[0], n); };
+        stage.Engine.DebugStemTap = [&](const Block&, const Block&, const Block& l, const Block&, int n) {
+            heard[Induction] += loudness(l, n);
+        };
+        stage.Engine.DebugPopOutTap = [&](const Block& pops, int n) { heard[Pop] += loudness(pops, n); };
+        stage.Engine.DebugEventHook = [&](const AudioEventData& event, std::int64_t) {
+            events += event.Kind == AudioEventKind::Failure;
+        };
+        stage.Run(0.3);
+        stage.Send({.Type = SimEventType::Failure});
+        stage.Run(0.5);
+        EXPECT_EQ(events, 1);
+        for (const int layer : {Voice, Induction, Pop}) EXPECT_EQ(heard[layer] > 0, layer == alone) << layer << " of " << alone;
+        EXPECT_EQ(stage.Energy > 1e-9, alone >= 0) << alone;
+    }
 }
 
 TEST(SoundEngine, LevelsStayInTheirRange) {

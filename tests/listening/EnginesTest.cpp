@@ -150,8 +150,8 @@ TEST(Engines, SurviveRandomDriving) {
             recording->Play(words[rng.Range(0, words.size())]);
             if (!sound.Stats.Combustion) recording->Play("start");
         }
-        for (const float x : recording->Heard().L) ASSERT_LE(std::fabs(x), Audio::MasterBus::Ceiling) << engine;
-        for (const float x : recording->Heard().R) ASSERT_LE(std::fabs(x), Audio::MasterBus::Ceiling) << engine;
+        for (const float x : recording->Heard().L) ASSERT_LE(std::fabs(x), sound.Master().Ceiling) << engine;
+        for (const float x : recording->Heard().R) ASSERT_LE(std::fabs(x), sound.Master().Ceiling) << engine;
         EXPECT_EQ(sound.Stats.RenderErrors, 0) << engine;
     }
 }

@@ -52,7 +52,6 @@ Recording::Recording(const std::string& banks, const JsonValue& config, const Js
         _engine.LoadBank(
             std::make_shared<const Audio::AudioBank>(Audio::AudioBank::Load(bytes, entry.path().filename().string())));
     }
-    _profile = Audio::EngineAudioProfile::FromConfig(config);
     _drive = std::make_unique<Audio::SimulatedDrive>(_engine, WithManualGearbox(config), controls.DeepClone(), BlockSize);
     _drive->OnBlock = [this, block = std::array<float, 2 * BlockSize>()]() mutable {
         _engine.Render(block, 2);
@@ -75,8 +74,9 @@ void Recording::Hold(double fromRpm, double toRpm, double load, double seconds) 
     const double start = _drive->Time();
     _drive->OnFrame = [=, this](Runtime::SimFrame& frame) {
         const double rpm = fromRpm + (toRpm - fromRpm) * std::min(1.0, (_drive->Time() - start) / seconds);
-        const double fullFlow = (_profile.Rotary ? 1 : 0.5) * rpm / 60 * _profile.DisplacementL / 1000 * 1.1;
-        const double boost = load > 0.6 ? _profile.MaxBoostKpa * (load - 0.6) / 0.4 : 0;
+        const Audio::EngineAudioProfile& profile = *_engine.CurrentProfile();
+        const double fullFlow = (profile.Rotary ? 1 : 0.5) * rpm / 60 * profile.DisplacementL / 1000 * 1.1;
+        const double boost = load > 0.6 ? profile.MaxBoostKpa * (load - 0.6) / 0.4 : 0;
         frame.EngineState = Physics::EngineStateKind::On;
         frame.Rpm = rpm;
         frame.ShiftTorqueCut = 0;
@@ -126,7 +126,7 @@ void Recording::Play(std::string_view text) {
     } else if (word == "brake") {
         Hold(number(0, 3000), number(0, 3000), number(1, 100) / 100, number(2, 2));
     } else if (word == "pull") {
-        Hold(_profile.IdleRpm, _profile.RedlineRpm, number(0, 100) / 100, number(1, 8));
+        Hold(_engine.CurrentProfile()->IdleRpm, _engine.CurrentProfile()->RedlineRpm, number(0, 100) / 100, number(1, 8));
     } else {
         throw std::invalid_argument("unknown word \"" + word + "\"; there are " + std::string(Words));
     }

@@ -40,7 +40,7 @@ public:
     Audio::EngineSoundEngine& Engine() { return _engine; }
     const Sound& Heard() const { return _sound; }
     const std::vector<SpeedPoint>& Speeds() const { return _speeds; }
-    double FiringsPerTurn() const { return _profile.FiringsPerCycle() / 2.0; }
+    double FiringsPerTurn() const { return _engine.CurrentProfile()->FiringsPerCycle() / 2.0; }
 
 private:
     void Run(double seconds);
@@ -48,7 +48,6 @@ private:
 
     Audio::EngineSoundEngine _engine{Rate};
     std::unique_ptr<Audio::SimulatedDrive> _drive;
-    Audio::EngineAudioProfile _profile;
     Sound _sound;
     std::vector<SpeedPoint> _speeds;
 };
