@@ -49,9 +49,11 @@ void EngineAudioRunner::LoadBanks() {
 
 void EngineAudioRunner::SetOutput(OutputMode mode) {
     _output = mode;
-    if (!_engine) return;
-    const bool phone = mode == OutputMode::Auto ? Platform::SystemInfo::Current().IsMobile() : mode == OutputMode::PhoneSpeaker;
-    _engine->SetPhoneSpeaker(phone);
+    if (_engine) _engine->SetPhoneSpeaker(PhoneSpeakerActive());
+}
+
+bool EngineAudioRunner::PhoneSpeakerActive() const {
+    return _output == OutputMode::Auto ? Platform::SystemInfo::Current().IsMobile() : _output == OutputMode::PhoneSpeaker;
 }
 
 void EngineAudioRunner::Update(float /*seconds*/) {

@@ -24,6 +24,8 @@ public:
 
     OutputMode Output() const { return _output; }
     void SetOutput(OutputMode mode);
+    /// The sound is made for a phone's own speaker.
+    bool PhoneSpeakerActive() const;
 
     /// After a change of the tune that can be heard.
     void RefreshProfile();
