@@ -1,15 +1,11 @@
 #include "runtime/SimulationHost.h"
 
-#include <pthread.h>
-#include <sys/resource.h>
-
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <cmath>
 #include <mutex>
 #include <stdexcept>
-#include <thread>
 
 #include "base/Signal.h"
 #include "physics/simulation/Simulation.h"
@@ -25,7 +21,7 @@ struct SimulationHost::Core {
     const std::shared_ptr<const ISimClock> Clock;
     const SimulationHostOptions Options;
     std::atomic<bool> Disposed = false;
-    AutoResetSignal Wake, Ended;
+    AutoResetSignal Wake;
 
     std::mutex InboxLock;
     std::vector<HostMessage> Inbox;
@@ -256,23 +252,20 @@ const ISimClock& SimulationHost::Clock() const { return *_core->Clock; }
 
 void SimulationHost::Start() {
     if (_core->Disposed) throw std::logic_error("SimulationHost was disposed");
-    if (!_core->Options.UseThread) return;
-    std::thread([core = _core] {
-        // The system takes 15 characters; an ordinary user may not raise the priority, which does no harm.
-        pthread_setname_np(pthread_self(), core->Options.ThreadName.substr(0, 15).c_str());
-        setpriority(PRIO_PROCESS, 0, -5);
+    if (!_core->Options.UseThread || _thread.IsRunning()) return;
+    const auto run = [core = _core] {
         while (!core->Disposed) {
             core->Turn();
             core->Wake.Wait(core->NextWaitMs());
         }
-        core->Ended.Set();
-    }).detach();
+    };
+    _thread = Thread(_core->Options.ThreadName, run, ThreadPriority::AboveNormal);
 }
 
 void SimulationHost::Dispose() {
     if (_core->Disposed.exchange(true)) return;
     _core->Wake.Set();
-    if (_core->Options.UseThread) _core->Ended.Wait(2000);
+    _thread.Join(2000);
 }
 
 std::int64_t SimulationHost::Init(JsonValue config, JsonValue controls, JsonValue initialState, std::optional<double> nowMs) {

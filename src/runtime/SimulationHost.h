@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Thread.h"
 #include "runtime/HostMessages.h"
 #include "runtime/SimClock.h"
 #include "runtime/SimFrame.h"
@@ -37,7 +38,7 @@ public:
 
     const ISimClock& Clock() const;
 
-    /// Throws after Dispose.
+    /// Once started it keeps running. Throws after Dispose.
     void Start();
     /// Ends the thread, waiting for it at most two seconds.
     void Dispose();
@@ -73,6 +74,7 @@ private:
     struct Core;
     /// Shared with the thread, which may outlive its owner by a slow step.
     std::shared_ptr<Core> _core;
+    Thread _thread;
 };
 
 }  // namespace Torvane::Runtime

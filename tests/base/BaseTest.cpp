@@ -1,15 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <latch>
 #include <memory>
 #include <stdexcept>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "base/AllocatedBytes.h"
 #include "base/Event.h"
 #include "base/OrderedMap.h"
 #include "base/Rounding.h"
 #include "base/Text.h"
+#include "base/Thread.h"
 #include "base/Utf16.h"
 
 using namespace Torvane;
@@ -115,4 +118,25 @@ TEST(OrderedMap, KeepsOrderAndPlaces) {
     EXPECT_EQ(copy.At("999"), 999);
     EXPECT_EQ(copy.Find("i6"), nullptr);
     EXPECT_THROW(copy.At("i6"), std::out_of_range);
+}
+
+TEST(Thread, IsWaitedForAsLongAsAsked) {
+    std::latch go(1);
+    const Thread thread("Torvane.LongName.Thread", [&] { go.wait(); });
+    EXPECT_FALSE(thread.Join(1));
+    go.count_down();
+    EXPECT_TRUE(thread.Join());
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(Thread("Bench", [] { throw std::runtime_error("no engine"); }).Join());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "error: Bench: no engine\n");
+}
+
+TEST(Thread, CountsItsOwnAllocations) {
+    const std::int64_t before = AllocatedBytes();
+    std::int64_t other = 0;
+    // The compiler may leave out what a new expression would take.
+    ::operator delete(::operator new(5000));
+    EXPECT_EQ(AllocatedBytes() - before, 5000);
+    Thread("Counter", [&] { other = AllocatedBytes(); }).Join();
+    EXPECT_LT(other, 5000);
 }

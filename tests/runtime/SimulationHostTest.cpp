@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "physics/values/Js.h"
@@ -37,6 +39,16 @@ struct HostFixture {
         return Take();
     }
 };
+
+int SimulationThreads() {
+    int count = 0;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::string name;
+        std::getline(std::ifstream(task.path() / "comm"), name);
+        count += name.starts_with("Torvane.Simul");
+    }
+    return count;
+}
 
 }  // namespace
 
@@ -141,6 +153,7 @@ TEST(SimulationHost, RunsOnItsOwnThread) {
     std::vector<PublishMarker> markers;
     host.Init(f.Config, f.Controls, {});
     host.Start();
+    host.Start();
     std::int64_t applied = 0, wanted = 0, steps = 0;
     const SimFrame* kept = nullptr;
     for (int i = 0; i < 300 && (steps < 60 || applied < wanted); ++i) {
@@ -163,6 +176,7 @@ TEST(SimulationHost, RunsOnItsOwnThread) {
     }
     EXPECT_GE(steps, 60);
     EXPECT_GE(applied, wanted);
+    EXPECT_EQ(SimulationThreads(), 1);
     host.Dispose();
     EXPECT_EQ(host.Pause(), 0);
     EXPECT_THROW(host.Start(), std::logic_error);

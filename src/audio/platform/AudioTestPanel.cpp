@@ -138,7 +138,7 @@ void AudioTestPanel::StartBenchmark() {
     const int rate = output.SampleRate(), block = output.BlockLength();
     Say("benchmark running…");
     _benchmark =
-        Platform::Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
+        Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
             const Platform::SystemInfo& device = Platform::SystemInfo::Current();
             std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
                                  " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "audio/platform/EngineAudioRunner.h"
-#include "platform/system/Thread.h"
+#include "base/Thread.h"
 
 namespace Torvane::Audio {
 
@@ -34,7 +34,7 @@ private:
     const bool _benchmarkOnStart;
     float _throttle = 0;
     std::size_t _engine = 0;
-    Platform::Thread _benchmark;
+    Thread _benchmark;
     /// The benchmark's thread writes it, too.
     std::string _text;
     std::mutex _textLock;

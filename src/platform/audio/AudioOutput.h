@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "base/Thread.h"
 #include "platform/audio/AudioTap.h"
-#include "platform/system/Thread.h"
 
 namespace Torvane::Platform {
 

@@ -6,15 +6,12 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
-#include <latch>
 
-#include "base/AllocatedBytes.h"
 #include "platform/system/Dates.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Log.h"
 #include "platform/system/Settings.h"
-#include "platform/system/Thread.h"
 
 using namespace Torvane;
 using namespace Torvane::Platform;
@@ -152,24 +149,4 @@ TEST_F(SystemTest, DatesHaveTheFormsThatFilesAndListsUse) {
     EXPECT_EQ(Dates::Utc(1777824429250), "2026-05-03T16:07:09.250Z");
     EXPECT_EQ(Dates::Utc(-1), "1969-12-31T23:59:59.999Z");
     EXPECT_EQ(Dates::ExactNow().size(), std::string_view("2026-05-03T16:07:09.2503817Z").size());
-}
-
-TEST_F(SystemTest, AThreadIsWaitedForAsLongAsAsked) {
-    std::latch go(1);
-    const Thread thread("Torvane.LongName.Thread", [&] { go.wait(); });
-    EXPECT_FALSE(thread.Join(1));
-    go.count_down();
-    EXPECT_TRUE(thread.Join());
-    EXPECT_TRUE(Thread("Bench", [] { throw std::runtime_error("no engine"); }).Join());
-    EXPECT_EQ(Logged, "Bench: no engine\n");
-}
-
-TEST_F(SystemTest, AllocationsAreCountedByThread) {
-    const std::int64_t before = AllocatedBytes();
-    std::int64_t other = 0;
-    // The compiler may leave out what a new expression would take.
-    ::operator delete(::operator new(5000));
-    EXPECT_EQ(AllocatedBytes() - before, 5000);
-    Thread("Counter", [&] { other = AllocatedBytes(); }).Join();
-    EXPECT_LT(other, 5000);
 }

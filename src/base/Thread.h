@@ -4,11 +4,11 @@
 #include <future>
 #include <string>
 
-namespace Torvane::Platform {
+namespace Torvane {
 
 enum class ThreadPriority { Normal, AboveNormal };
 
-/// A thread with a name. A failure that leaves its work is logged.
+/// A thread with a name. A failure that leaves its work is written to the error output.
 class Thread {
 public:
     Thread() = default;
@@ -23,4 +23,4 @@ private:
     std::shared_future<void> _end;
 };
 
-}  // namespace Torvane::Platform
+}  // namespace Torvane

@@ -1,15 +1,14 @@
-#include "platform/system/Thread.h"
+#include "base/Thread.h"
 
 #include <pthread.h>
 #include <sys/resource.h>
 
 #include <chrono>
+#include <cstdio>
 #include <exception>
 #include <thread>
 
-#include "platform/system/Log.h"
-
-namespace Torvane::Platform {
+namespace Torvane {
 
 Thread::Thread(std::string name, std::function<void()> work, ThreadPriority priority) {
     std::promise<void> end;
@@ -21,7 +20,7 @@ Thread::Thread(std::string name, std::function<void()> work, ThreadPriority prio
         try {
             work();
         } catch (const std::exception& fault) {
-            Log::Error(name + ": " + fault.what());
+            std::fprintf(stderr, "error: %s: %s\n", name.c_str(), fault.what());
         }
         work = nullptr;
         end.set_value();
@@ -35,4 +34,4 @@ bool Thread::Join(int milliseconds) const {
     return true;
 }
 
-}  // namespace Torvane::Platform
+}  // namespace Torvane
