@@ -25,6 +25,8 @@ public:
         _values.push_back(std::move(value));
         return *this;
     }
+    /// A number or a switch.
+    ControlPatch& Add(Text key, auto value) { return Add(ControlValue::Of(std::move(key), value)); }
     std::span<const ControlValue> Values() const { return _values; }
     void Clear() { _values.clear(); }
 

@@ -55,6 +55,8 @@ struct SimulationHost::Core {
     std::mutex ExchangeLock;
     std::array<SimFrame, 4> Frames;
     int Write = 0, Ready = 1, Read = 2, Kept = 3;
+    /// The one acquired last, kept or not.
+    int Current = Read;
     bool Fresh = false;
     std::vector<Physics::SimEvent> Events;
     std::vector<PublishMarker> Markers;
@@ -71,6 +73,7 @@ struct SimulationHost::Core {
         message.Epoch = PostEpoch;
         message.Seq = ++PostSeq;
         const std::int64_t seq = message.Seq;
+        if (Options.OnPosted) Options.OnPosted(message);
         Inbox.push_back(std::move(message));
         if (Options.UseThread) Wake.Set();
         return seq;
@@ -137,7 +140,7 @@ struct SimulationHost::Core {
             Events.clear();
             Markers.clear();
         }
-        Publish();
+        Applied(message);
     }
 
     void Receive(HostMessage& message) {
@@ -151,8 +154,8 @@ struct SimulationHost::Core {
                     Sim->SetControls(message.Patch->Values());
                 else
                     Sim->SetControls(object(message.Json));
-                return;  // shown by the next step
-            case HostMessageType::Configure: Sim->Configure(object(message.Json)); return;
+                break;
+            case HostMessageType::Configure: Sim->Configure(object(message.Json)); break;
             case HostMessageType::Command: Sim->Command(object(message.Json)); break;
             case HostMessageType::Pause:
             case HostMessageType::Resume:
@@ -171,7 +174,13 @@ struct SimulationHost::Core {
             case HostMessageType::Init:
             case HostMessageType::Snapshot: break;
         }
-        Publish();
+        Applied(message);
+    }
+
+    void Applied(const HostMessage& message) {
+        if (Options.OnMessageApplied) Options.OnMessageApplied(message.Type, message.Seq, Steps);
+        const bool shownByNextStep = message.Type == HostMessageType::Controls || message.Type == HostMessageType::Configure;
+        if (!shownByNextStep) Publish();
     }
 
     void Pump() {
@@ -198,6 +207,7 @@ struct SimulationHost::Core {
         Offer();
         LastPublish = Clock->NowMs();
         Dirty = false;
+        if (Options.OnPublished) Options.OnPublished(Steps);
     }
 
     void Offer() {
@@ -249,6 +259,7 @@ SimulationHost::SimulationHost(std::shared_ptr<const ISimClock> clock, Simulatio
 SimulationHost::~SimulationHost() { Dispose(); }
 
 const ISimClock& SimulationHost::Clock() const { return *_core->Clock; }
+bool SimulationHost::IsThreaded() const { return _core->Options.UseThread; }
 
 void SimulationHost::Start() {
     if (_core->Disposed) throw std::logic_error("SimulationHost was disposed");
@@ -259,7 +270,7 @@ void SimulationHost::Start() {
             core->Wake.Wait(core->NextWaitMs());
         }
     };
-    _thread = Thread(_core->Options.ThreadName, run, ThreadPriority::AboveNormal);
+    _thread = Thread(_core->Options.ThreadName, run, _core->Options.Priority);
 }
 
 void SimulationHost::Dispose() {
@@ -322,6 +333,7 @@ const SimFrame* SimulationHost::Acquire(std::vector<Physics::SimEvent>& events, 
     if (!_core->Fresh) return nullptr;
     _core->Fresh = false;
     std::swap(_core->Ready, _core->Read);
+    _core->Current = _core->Read;
     events.insert(events.end(), _core->Events.begin(), _core->Events.end());
     markers.insert(markers.end(), _core->Markers.begin(), _core->Markers.end());
     _core->Events.clear();
@@ -335,11 +347,17 @@ const SimFrame* SimulationHost::Keep() {
     return &_core->Frames[static_cast<std::size_t>(_core->Kept)];
 }
 
+const SimFrame& SimulationHost::CurrentFrame() const { return _core->Frames[static_cast<std::size_t>(_core->Current)]; }
+
 std::int64_t SimulationHost::DroppedEvents() const {
     const std::lock_guard guard(_core->ExchangeLock);
     return _core->DroppedEvents;
 }
 
 void SimulationHost::RunOnce() { _core->Turn(); }
+const Simulation* SimulationHost::Sim() const { return _core->Sim.get(); }
+std::int64_t SimulationHost::Steps() const { return _core->Steps; }
+double SimulationHost::SimulationTime() const { return _core->SimulationTime; }
+double SimulationHost::Accumulator() const { return _core->Accumulator; }
 
 }  // namespace Torvane::Runtime

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -17,9 +18,16 @@ struct SimulationHostOptions {
     /// The least time between two publications that only stepping causes; 0 publishes every turn.
     double PublishIntervalMs = 0;
     int MaxSleepMs = 4;
+    ThreadPriority Priority = ThreadPriority::AboveNormal;
     /// Of events and of publications that nobody has taken; the oldest go first.
     std::size_t MaxPendingEvents = 8192;
     std::string ThreadName = "Torvane.Simulation";
+
+    // Observers, for whoever wants to know what happens when. The first is called by the sender and must not post; the
+    // others by the simulation's thread, with the steps taken so far.
+    std::function<void(const HostMessage& message)> OnPosted = {};
+    std::function<void(HostMessageType type, std::int64_t seq, std::int64_t steps)> OnMessageApplied = {};
+    std::function<void(std::int64_t steps)> OnPublished = {};
 };
 
 /// Runs one simulation on its own thread against the clock, 240 steps a second. Everybody else posts messages and takes
@@ -37,6 +45,7 @@ public:
     SimulationHost& operator=(const SimulationHost&) = delete;
 
     const ISimClock& Clock() const;
+    bool IsThreaded() const;
 
     /// Once started it keeps running. Throws after Dispose.
     void Start();
@@ -49,6 +58,12 @@ public:
     std::int64_t Command(JsonValue command);
     std::int64_t SetControls(std::unique_ptr<ControlPatch> patch);
     std::int64_t SetControls(JsonValue values);
+    /// A number or a switch.
+    std::int64_t SetControl(Text key, auto value) {
+        auto patch = RentControlPatch();
+        patch->Add(std::move(key), value);
+        return SetControls(std::move(patch));
+    }
     std::int64_t Pause();
     std::int64_t Resume();
     std::int64_t RequestPublish();
@@ -65,10 +80,20 @@ public:
     const SimFrame* Acquire(std::vector<Physics::SimEvent>& events, std::vector<PublishMarker>& markers);
     /// Keeps the frame just acquired whole until another one is kept.
     const SimFrame* Keep();
+    /// The frame acquired last; an empty one before the first.
+    const SimFrame& CurrentFrame() const;
     std::int64_t DroppedEvents() const;
 
-    /// One turn, for an owner without a thread.
+    // For an owner without a thread
+    /// One turn.
     void RunOnce();
+    /// Null before the first Init is applied.
+    const Physics::Simulation* Sim() const;
+    /// Since the last Init.
+    std::int64_t Steps() const;
+    /// The simulation's clock, and the real time that it still lacks, ms.
+    double SimulationTime() const;
+    double Accumulator() const;
 
 private:
     struct Core;

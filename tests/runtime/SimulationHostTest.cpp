@@ -6,6 +6,7 @@
 #include <fstream>
 #include <thread>
 
+#include "physics/simulation/Simulation.h"
 #include "physics/values/Js.h"
 #include "runtime/Fixture.h"
 
@@ -88,6 +89,37 @@ TEST(SimulationHost, PublishesCommandsAtOnceAndControlsWithTheNextStep) {
     EXPECT_EQ(f.Turn(1000)->Steps, steps);
 }
 
+/// Whoever drives the host itself sees into it, and is told what happens when.
+TEST(SimulationHost, TellsWhatItDoes) {
+    using Log = std::vector<std::string>;
+    Log log;
+    const auto note = [&log](const char* what, HostMessageType type, std::int64_t seq) {
+        log.push_back(what + std::to_string(static_cast<int>(type)) + "/" + std::to_string(seq));
+    };
+    HostFixture f;
+    SimulationHostOptions options{.UseThread = false};
+    options.OnPosted = [&](const HostMessage& message) { note("posted ", message.Type, message.Seq); };
+    options.OnMessageApplied = [&](HostMessageType type, std::int64_t seq, std::int64_t) { note("applied ", type, seq); };
+    options.OnPublished = [&](std::int64_t steps) { log.push_back("published " + std::to_string(steps)); };
+    SimulationHost host(f.Clock, options);
+    EXPECT_EQ(host.Sim(), nullptr);
+    host.Init(f.Config, f.Controls, {});
+    host.RunOnce();
+    EXPECT_EQ(std::exchange(log, {}), (Log{"posted 0/1", "applied 0/1", "published 0"}));
+
+    host.SetControl("throttle", 40.0);
+    host.SetControl("brakeHeld", true);
+    host.Pause();
+    f.Clock->Advance(10);
+    host.RunOnce();
+    EXPECT_EQ(log, (Log{"posted 1/2", "posted 1/3", "posted 4/4", "published 2", "applied 1/2", "applied 1/3", "applied 4/4",
+                        "published 2"}));
+    EXPECT_EQ(host.Sim()->State().Controls.Throttle, 40);
+    EXPECT_TRUE(host.Sim()->State().Controls.BrakeHeld);
+    EXPECT_EQ(host.Steps(), 2);
+    EXPECT_NEAR(host.SimulationTime(), 1000 + 2 * SimulationHost::StepMs, 1e-9);
+}
+
 TEST(SimulationHost, AFailureIsPublishedAndOnlyANewSimulationEndsIt) {
     HostFixture f;
     f.Host.Init(f.Config, f.Controls, {});
@@ -127,7 +159,9 @@ TEST(SimulationHost, KeptFramesStayWholeWhateverIsPublished) {
     f.Turn();
     const SimFrame* kept = f.Host.Keep();
     for (int i = 0; i < 8; ++i) {
-        EXPECT_NE(f.Turn(10), kept);
+        const SimFrame* taken = f.Turn(10);
+        EXPECT_NE(taken, kept);
+        EXPECT_EQ(&f.Host.CurrentFrame(), taken);
         EXPECT_EQ(kept->Sequence, 1);
         EXPECT_EQ(kept->Steps, 0);
     }
