@@ -145,7 +145,7 @@ bool SimulationBridge::AppKeepFaultPossible(const JsonValue& config) {
     if (!Model.Catalog.AppBehavior.FaultFix || !challenge.Active || !challenge.Fault || challenge.Fault->Empty()) return false;
     const std::vector<Text> pool = AppFaultPool(config ? config : Model.Configuration());
     if (pool.empty() || std::find(pool.begin(), pool.end(), *challenge.Fault) != pool.end()) return false;
-    challenge.Fault = pool[std::uniform_int_distribution<std::size_t>(0, pool.size() - 1)(Random)];
+    challenge.Fault = pool[std::uniform_int_distribution<std::size_t>(0, pool.size() - 1)(AppFaultRandom)];
     return true;
 }
 

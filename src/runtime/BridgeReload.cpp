@@ -104,7 +104,10 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
         if (_engineState != "off") {
             const auto stopAtOnce = [this] {
                 StopEngine();
-                SendCloseComplete(_engineSession, false);
+                if (AudioCloser)
+                    AudioCloser->CloseEngineAfter(_engineSession, 120);
+                else
+                    SendCloseComplete(_engineSession, false);
             };
             stopAtOnce();
             bool again = false;

@@ -249,7 +249,12 @@ void SimulationBridge::HandleEvent(const Physics::SimEvent& event) {
     if (event.Session != _engineSession) return;
     switch (event.Type) {
         case Physics::SimEventType::CloseEngine:
-            _pendingCloses.push_back({event.Session, Host.Clock().NowMs() + event.DelayMs});
+            if (AudioCloser)
+                AudioCloser->CloseEngineAfter(event.Session, event.DelayMs);
+            else if (TimedCloseWithoutAudio)
+                _pendingCloses.push_back({event.Session, Host.Clock().NowMs() + event.DelayMs});
+            else
+                SendCloseComplete(event.Session, false);
             break;
         case Physics::SimEventType::Status: SetPresetStatus(event.Message); break;
         case Physics::SimEventType::Controls:

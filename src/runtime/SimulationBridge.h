@@ -33,6 +33,13 @@ struct ReloadOperation {
     bool Succeeded() const { return IsDone && !Error; }
 };
 
+/// Fades a stopped engine out and answers with SimulationBridge::NotifyAudioClosed once it is silent.
+class IEngineAudioCloser {
+public:
+    virtual ~IEngineAudioCloser() = default;
+    virtual void CloseEngineAfter(double session, double delayMs) = 0;
+};
+
 /// The main thread's road to the simulation: sends what the tune and the driver want, shows what the simulation published.
 /// What was published before it had heard the last command is held back, so that the app never sees it return to an
 /// earlier state. Main thread only.
@@ -58,9 +65,13 @@ public:
     // What is known of the simulation
     bool Initialized() const { return _initialized; }
     bool Failed() const { return _failed; }
+    bool AppPaused() const { return _appPaused; }
+    /// Of the last simulation asked for.
+    std::int32_t HostEpochAfterInit() const { return Host.PostedEpoch(); }
     bool RuntimeReloading() const { return _runtimeReloading; }
     const std::optional<Text>& FailureMessage() const { return _failureMessage; }
     const Text& EngineState() const { return _engineState; }
+    Physics::EngineStateKind EngineStateKind() const { return Physics::SimEvent::ParseEngineState(_engineState); }
     double EngineSession() const { return _engineSession; }
     double Gear() const { return _gear; }
     /// The last applied publication, whole until the next update; null before the first.
@@ -115,6 +126,14 @@ public:
     void ReleaseStartHold();
     void StopEngine();
     void AbortStart();
+    /// The current engine is broken beyond running.
+    bool CurrentDamageFailed() const;
+
+    // A stopping engine is off once its sound has ended
+    /// Told to end it; null ends it by the simulation's delay, or at once.
+    IEngineAudioCloser* AudioCloser = nullptr;
+    bool TimedCloseWithoutAudio = true;
+    void NotifyAudioClosed(double session) { SendCloseComplete(session, true); }
 
     // Tune changes
     void ApplyTuning(const std::function<void(Tuning::TuningModel&)>& change);
@@ -140,6 +159,8 @@ public:
     void RepairCurrentEngine();
     void ResetAllLifetimeStates();
     void ResetChallengeMetrics(Text mode);
+    /// Tells the simulation the mode that the tune asks for.
+    void ForwardRequestedChallengeMode();
 
     // Circuits
     const TrackLayout* Track() const { return _track; }
@@ -163,8 +184,8 @@ public:
     /// Seconds over 400 m, or NaN.
     double AppPredictDragOpponent(Runtime::DragOpponentKind kind);
 
-    /// For the draws of races and faults.
-    std::mt19937 Random{std::random_device{}()};
+    // For the draws of races, and of faults that have to be replaced
+    std::mt19937 Random{std::random_device{}()}, AppFaultRandom{std::random_device{}()};
 
 private:
     struct PendingClose {
@@ -188,9 +209,7 @@ private:
     void SetEngineState(Text state);
     void SendCloseComplete(double session, bool localOff);
     void EndRun(Text type);
-    bool CurrentDamageFailed() const;
     void TellHarmlessRisk(const JsonValue& risk);
-    void ForwardRequestedChallengeMode();
     JsonValue AppBehavior(const JsonValue& config);
 
     Routine Reload(JsonValue snapshot, bool restart, Tuning::TuningModel::SnapshotSource source,

@@ -26,6 +26,40 @@ TEST(SimulationBridge, StartsStopsAndClosesTheEngine) {
     EXPECT_TRUE(f.StartEngine());
 }
 
+/// Its sound may take its time, and whoever ends it is asked in place of the clock.
+TEST(SimulationBridge, AStoppedEngineIsOffWhenItsSoundHasEnded) {
+    struct Closer : IEngineAudioCloser {
+        void CloseEngineAfter(double session, double delayMs) override { Asked.emplace_back(session, delayMs); }
+        std::vector<std::pair<double, double>> Asked;
+    };
+    RuntimeFixture f;
+    const auto stopped = [&f](bool withDelay) {
+        f.Bridge.TimedCloseWithoutAudio = withDelay;
+        EXPECT_TRUE(f.StartEngine());
+        double closing = 0;
+        const Subscription watch = f.Bridge.EventReceived.Subscribe([&](const Physics::SimEvent& event) {
+            if (event.Type == Physics::SimEventType::CloseEngine) closing = f.Clock->NowMs();
+        });
+        f.Bridge.StopEngine();
+        EXPECT_TRUE(f.RunUntil(15, [&] { return f.Bridge.EngineState() == "off"; }));
+        return f.Clock->NowMs() - closing;
+    };
+    EXPECT_NEAR(stopped(true), 170, 20);
+    EXPECT_NEAR(stopped(false), 0, 20);
+
+    ASSERT_TRUE(f.StartEngine());
+    Closer closer;
+    f.Bridge.AudioCloser = &closer;
+    f.Bridge.StopEngine();
+    ASSERT_TRUE(f.RunUntil(15, [&] { return !closer.Asked.empty(); }));
+    EXPECT_EQ(closer.Asked[0], std::pair(f.Bridge.EngineSession(), 170.0));
+    f.Run(1);
+    EXPECT_EQ(f.Bridge.EngineStateKind(), Physics::EngineStateKind::Stopping);
+    f.Bridge.NotifyAudioClosed(closer.Asked[0].first);
+    f.Run(0.1);
+    EXPECT_EQ(f.Bridge.Frame()->EngineStateName, "off");
+}
+
 TEST(SimulationBridge, AskedToStartItShowsNothingOlderThanTheStart) {
     RuntimeFixture f;
     f.Bridge.Start();
