@@ -14,11 +14,7 @@ namespace Js = Physics::Js;
 
 namespace {
 
-constexpr double DistanceM = 400, LaunchDelayS = 0.28, ShiftDriveShare = 0.55, Calibration = 1.012, StepS = 0.004;
-constexpr int MaxSteps = 60000;
-
 bool Known(double value) { return std::isfinite(value) && value > 0; }
-double Finite(double value, double fallback) { return Known(value) ? value : fallback; }
 
 void TakeRoad(Car& car, const JsonValue& road) {
     car.RoadTraction = Js::Num(road, "traction");
@@ -28,6 +24,8 @@ void TakeRoad(Car& car, const JsonValue& road) {
 }
 
 }  // namespace
+
+double Finite(double value, double fallback) { return Known(value) ? value : fallback; }
 
 Car CarOf(const Tuning::TuningModel& model) {
     const JsonValue& data = model.CurrentTransmission().Data;

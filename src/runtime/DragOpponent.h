@@ -15,6 +15,13 @@ enum class DragOpponentKind { Factory, Mirror };
 /// Predicts the time over 400 m that the opponent of a drag race runs to.
 namespace DragOpponent {
 
+/// The race, and how the opponent drives it: it moves off after a delay, and keeps a share of its force while shifting.
+inline constexpr double DistanceM = 400, LaunchDelayS = 0.28, ShiftDriveShare = 0.55;
+/// The predicted time is multiplied by it.
+inline constexpr double Calibration = 1.012;
+inline constexpr double StepS = 0.004;
+inline constexpr int MaxSteps = 60000;
+
 /// NaN is "not known".
 struct Car {
     double MassKg = Physics::JsMath::NaN;
@@ -38,6 +45,9 @@ struct Car {
     double FrontShare = Physics::JsMath::NaN;  ///< of the weight
     double HOverL = Physics::JsMath::NaN;      ///< height of the centre of gravity over the wheelbase
 };
+
+/// The value when it is finite and above 0.
+double Finite(double value, double fallback);
 
 Car CarOf(const Tuning::TuningModel& model);
 /// The factory's car with the user's engine, on the user's road.

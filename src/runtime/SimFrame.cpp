@@ -134,7 +134,6 @@ void CopyToFrame(const Physics::Simulation& s, SimFrame& frame) {
 }
 
 double ExhaustGas::DryO2Percent(double lambda) {
-    constexpr double O2PerCarbon = 1.4625;
     if (!(lambda > 0) || std::isinf(lambda)) return NaN;
     if (lambda < 1) {
         const double t = Clamp((lambda - 0.8) / 0.2, 0, 1);
@@ -144,8 +143,12 @@ double ExhaustGas::DryO2Percent(double lambda) {
     return Physics::JsMath::Max(0.5, 100 * spare / (lambda * 3.76 * O2PerCarbon + spare + 1));
 }
 
+double ExhaustGas::DisplayO2Percent(double lambda, bool fuelCut, double fuelKgS) {
+    return fuelKgS > 0 && !fuelCut ? DryO2Percent(lambda) : AirO2Percent;
+}
+
 double ExhaustGas::DisplayO2Percent(const Physics::EngineFlowState& flow) {
-    return flow.FuelKgS > 0 && !flow.FuelCut ? DryO2Percent(flow.Lambda) : AirO2Percent;
+    return DisplayO2Percent(flow.Lambda, flow.FuelCut, flow.FuelKgS);
 }
 
 }  // namespace Torvane::Runtime

@@ -152,9 +152,12 @@ void CopyToFrame(const Physics::Simulation& simulation, SimFrame& frame);
 /// Oxygen in the dry exhaust, in percent.
 namespace ExhaustGas {
 inline constexpr double AirO2Percent = 20.9;
+/// Burnt for each carbon atom of the fuel.
+inline constexpr double O2PerCarbon = 1.4625;
 /// NaN for a lambda that is none.
 double DryO2Percent(double lambda);
 /// Fresh air where nothing burns.
+double DisplayO2Percent(double lambda, bool fuelCut, double fuelKgS);
 double DisplayO2Percent(const Physics::EngineFlowState& flow);
 }  // namespace ExhaustGas
 

@@ -12,27 +12,26 @@ namespace Torvane::Runtime {
 namespace {
 
 constexpr double Pi = std::numbers::pi, Endlessly = std::numeric_limits<double>::infinity();
-constexpr double TurnInM = 12;
-
-TrackLayout::Segment S(double length) { return {length, 0, 0}; }
-TrackLayout::Segment A(double radius, double angleDeg) { return {0, radius, angleDeg}; }
 
 std::vector<TrackLayout> MakeAll() {
+    constexpr auto S = TrackLayout::Segment::S;
+    constexpr auto A = TrackLayout::Segment::A;
+    const TrackLayout::Segment grid = S(TrackLayout::GridStraightM);
     std::vector<TrackLayout> all;
     all.emplace_back("mixed", "综合赛道", "650 m 大直道、左右直角弯、发卡弯、S 弯和高速长弯",
                      std::vector{S(490), A(40, 90), S(150), A(30, -90), S(120), A(20, 180), S(250), A(80, -50), A(80, 50),
-                                 S(392.4329), A(120, 90), S(152.154), A(45, 90), S(160)});
+                                 S(392.4329), A(120, 90), S(152.154), A(45, 90), grid});
     all.emplace_back("street", "街道赛道", "直角弯一个接一个，左右都有，尽头一个很紧的发卡弯",
                      std::vector{S(260), A(25, -90), S(110), A(25, 90), S(130), A(28, 90), S(402.923), A(16, 180), S(120),
-                                 A(22, -90), S(260), A(60, -30), A(60, 30), S(259), A(25, 90), S(90), A(30, 90), S(160)});
+                                 A(22, -90), S(260), A(60, -30), A(60, 30), S(259), A(25, 90), S(90), A(30, 90), grid});
     all.emplace_back("fast", "高速赛道", "800 m 大直道、高速弯、后直道上的左右减速弯和一个发卡弯",
                      std::vector{S(640), A(100, 90), S(180), A(60, 90), S(569.6223), A(50, -35), A(50, 70), A(50, -35), S(300),
-                                 A(80, -60), S(150), A(25, 180), S(507.9572), A(90, 60), S(160)});
+                                 A(80, -60), S(150), A(25, 180), S(507.9572), A(90, 60), grid});
     all.emplace_back("oval", "大直道", "两条 2 公里的大直道，两头是半径 350 m 的大弯：拉极速用",
-                     std::vector{S(1840), A(350, 180), S(2000), A(350, 180), S(160)});
+                     std::vector{S(1840), A(350, 180), S(2000), A(350, 180), grid});
     all.emplace_back("dirt", "泥地赛道", "土路，抓地只有柏油的六成：早刹车、慢进弯，540 m 的斜向长直线可以放开跑",
                      std::vector{S(220), A(70, 80), S(260.9793), A(45, -70), S(90), A(60, 110), S(120), A(55, 100), S(537.7539),
-                                 A(40, -60), S(110), A(50, 120), S(140), A(80, 80), S(160)},
+                                 A(40, -60), S(110), A(50, 120), S(140), A(80, 80), grid},
                      TrackLayout::Ground::Dirt);
     all.emplace_back(
         "drift", "漂移赛道", "专门练漂移：23 个弯连着来，直道很短，有两个发卡弯；进场自动打开漂移模式",

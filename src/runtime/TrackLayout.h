@@ -26,6 +26,9 @@ public:
 
         bool IsArc() const { return Radius > 0; }
         double ArcLength() const;
+
+        static Segment S(double length) { return {length, 0, 0}; }
+        static Segment A(double radius, double angleDeg) { return {0, radius, angleDeg}; }
     };
 
     /// What stands beside the road, by sample.
@@ -43,6 +46,11 @@ public:
     /// From the edge of the road.
     static constexpr double BarrierBeyondEdgeM = 17;
     static constexpr double EndlessPeriodM = 2000;
+    /// With which every built-in circuit that closes ends.
+    static constexpr double GridStraightM = 160;
+    /// Over which a driver turns in, on both sides of a point.
+    static constexpr double TurnInM = 12;
+    static constexpr double DirtGrip = 0.62, DirtDragG = 0.03;
 
     /// The seven circuits; "mixed" first.
     static std::span<const TrackLayout> All();
@@ -71,9 +79,9 @@ public:
     std::vector<double> Curvature;
     float MinX = 0, MaxX = 0, MinY = 0, MaxY = 0;
 
-    double RoadGrip() const { return Surface == Ground::Dirt ? 0.62 : 1; }
+    double RoadGrip() const { return Surface == Ground::Dirt ? DirtGrip : 1; }
     /// Rolling drag in g.
-    double RoadDragG() const { return Surface == Ground::Dirt ? 0.03 : 0; }
+    double RoadDragG() const { return Surface == Ground::Dirt ? DirtDragG : 0; }
     Text SurfaceName() const { return Surface == Ground::Dirt ? Text("泥地") : Text("柏油"); }
     /// Drift mode comes on here.
     bool ForDrift() const { return Id == "drift"; }

@@ -21,11 +21,13 @@ void TorvaneRunner::Created() {
     _catalog = TuningCatalog::Load(Files::ReadText(tables), Files::ReadText(library), Tuning::TuningAppBehavior::App());
     _model = std::make_unique<Tuning::TuningModel>(Tuning::TuningModel::CreateDefault(*_catalog));
     if (!_engineId.Empty() && _engineId != _model->State.EngineType) _model->SelectEngine(_engineId);
+    SimulationHostOptions options{.PublishIntervalMs = static_cast<double>(_publishIntervalMs)};
     if (const Platform::Application* app = Platform::Application::Current(); app && app->IsDriven()) {
         _frameClock = std::make_shared<ManualClock>();
-        _host = std::make_unique<SimulationHost>(_frameClock, SimulationHostOptions{.UseThread = false});
+        options.UseThread = false;
+        _host = std::make_unique<SimulationHost>(_frameClock, std::move(options));
     } else {
-        _host = std::make_unique<SimulationHost>();
+        _host = std::make_unique<SimulationHost>(std::make_shared<StopwatchClock>(), std::move(options));
     }
     _bridge = std::make_unique<SimulationBridge>(*_model, *_host);
 }

@@ -12,8 +12,9 @@ namespace Torvane::Runtime {
 /// Without the delivered data there is no bridge, and everybody else does without.
 class TorvaneRunner : public Platform::Component {
 public:
-    /// An empty engine id keeps the catalogue's default.
-    explicit TorvaneRunner(Text engineId = {}) : Component("TorvaneRunner"), _engineId(std::move(engineId)) {}
+    /// An empty engine id keeps the catalogue's default. The interval is that of SimulationHostOptions.
+    explicit TorvaneRunner(Text engineId = {}, float publishIntervalMs = 0)
+        : Component("TorvaneRunner"), _engineId(std::move(engineId)), _publishIntervalMs(publishIntervalMs) {}
 
     // Null without data
     SimulationBridge* Bridge() const { return _bridge.get(); }
@@ -33,6 +34,7 @@ protected:
 
 private:
     const Text _engineId;
+    const float _publishIntervalMs;
     // Later ones use earlier ones.
     std::unique_ptr<const Tuning::TuningCatalog> _catalog;
     std::unique_ptr<Tuning::TuningModel> _model;
