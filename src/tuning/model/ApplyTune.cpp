@@ -58,37 +58,37 @@ public:
 
     bool Accepts(double value) const { return JsMath::IsFinite(value) && value > 0 && !_catalog.AppBehavior.TooLarge(value); }
 
-    void Reinforcement(const Text& id, const JsonValue& saved) {
+    /// False when it became the default.
+    bool Reinforcement(const Text& id, const JsonValue& saved) {
+        _state.ReinforcementByEngine.Set(id, {});
         Tuning::Reinforcement restored;
         for (const Text& key : _catalog.ReinforcementKeys) {
             const double factor = Js::Num(saved, key);
-            if (!Accepts(factor)) return;
+            if (!Accepts(factor)) return false;
             restored.Set(key, factor);
         }
         restored.InvinciblePackage = saved["invinciblePackage"].Truthy();
-        if (TuningModel::ReinforcementStateIsStable(restored, _state.EngineBuildByEngine.At(id)))
-            _state.ReinforcementByEngine.Set(id, restored);
+        if (!TuningModel::ReinforcementStateIsStable(restored, _state.EngineBuildByEngine.At(id))) return false;
+        _state.ReinforcementByEngine.Set(id, restored);
+        return true;
     }
 
-    /// The speeds and dimensions of an old tune.
-    void LegacySettings(const Text& id, const JsonValue& snapshot) {
-        const JsonValue profile = _state.EngineProfiles.At(id), stock = profile["stockGeometry"];
-        const auto restore = [](double& target, const JsonValue& saved, const JsonValue& bounds, const char* min,
-                                const char* max) {
-            const double value = Js::Num(saved);
-            if (JsMath::IsFinite(value)) target = Clamp(value, Js::Num(bounds, min), Js::Num(bounds, max));
-        };
-        const JsonValue tune = snapshot["engineTuning"][id.View()];
+    /// The speeds of an old tune.
+    void Speeds(const Text& id, const JsonValue& saved) {
+        const JsonValue profile = _state.EngineProfiles.At(id);
         EngineTune& speeds = _state.EngineTuning.At(id);
-        restore(speeds.Idle, tune["idle"], profile, "idleMin", "idleMax");
-        restore(speeds.Redline, tune["redline"], profile, "redlineMin", "redlineMax");
+        Restore(speeds.Idle, saved["idle"], profile, "idleMin", "idleMax");
+        Restore(speeds.Redline, saved["redline"], profile, "redlineMin", "redlineMax");
+    }
 
-        const JsonValue saved = snapshot["engineGeometry"][id.View()];
-        if (id == "custom" || !saved.IsObject()) return;
+    /// The dimensions of an old tune.
+    void Geometry(const Text& id, const JsonValue& saved) {
+        if (!saved.IsObject()) return;
+        const JsonValue stock = _state.EngineProfiles.At(id)["stockGeometry"];
         const JsonValue size = TuningAppBehavior::MapWebStock(_catalog.FactoryEngineProfiles.At(id), saved, true);
         GeometrySetting& geometry = _state.EngineGeometry.At(id);
-        restore(geometry.Bore, size["bore"], stock, "boreMin", "boreMax");
-        restore(geometry.Stroke, size["stroke"], stock, "strokeMin", "strokeMax");
+        Restore(geometry.Bore, size["bore"], stock, "boreMin", "boreMax");
+        Restore(geometry.Stroke, size["stroke"], stock, "strokeMin", "strokeMax");
     }
 
     /// An edited figure is the saved one, or stays as it is when that makes no sense; every other one is the factory's.
@@ -133,6 +133,11 @@ private:
             data.Remove(key);
     }
 
+    static void Restore(double& target, const JsonValue& saved, const JsonValue& bounds, const char* min, const char* max) {
+        const double value = Js::Num(saved);
+        if (JsMath::IsFinite(value)) target = Clamp(value, Js::Num(bounds, min), Js::Num(bounds, max));
+    }
+
     /// Missing when the saved list is no neutral followed by forward gears.
     JsonValue Ratios(const JsonValue& saved) const {
         if (!saved.IsArray() || saved.Count() < 2 || Js::Num(saved[0]) != 0) return {};
@@ -152,21 +157,23 @@ private:
 
 }  // namespace
 
-void TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source) {
+bool TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source) {
     const EngineBuild& factory = Catalog.FactoryEngineBuilds.At(id);
     EngineBuild build = factory;
+    bool valid = true;
     try {
         const JsonValue& profile = Catalog.FactoryEngineProfiles.At(id);
         const bool sameRun = source == SnapshotSource::SameRun;
         build = ValidateCustomBuild(sameRun ? saved : WithoutOldFactory(profile, factory, saved, edited), factory, {});
     } catch (const TuningError&) {
-        edited = false;
+        valid = edited = false;
     } catch (const std::invalid_argument&) {
-        edited = false;
+        valid = edited = false;
     }
     State.EngineBuildByEngine.Set(id, build);
     State.EngineBuildDirtyByEngine.Set(id, edited);
     FollowEngineBuild(id);
+    return valid;
 }
 
 void TuningModel::RestoreVehicles(const JsonValue& snapshot, SnapshotSource source) {
@@ -191,6 +198,22 @@ void TuningModel::RestoreVehicles(const JsonValue& snapshot, SnapshotSource sour
     }
 }
 
+bool TuningModel::RestoreEngineBuildSnapshot(const Text& id, const JsonValue& saved, bool dirty) {
+    return saved.IsObject() && Catalog.HasEngine(id) && RestoreEngineBuild(id, saved, dirty, SnapshotSource::Stored);
+}
+bool TuningModel::RestoreReinforcementSnapshot(const Text& id, const JsonValue& saved) {
+    return Catalog.HasEngine(id) && Restorer(Catalog, State).Reinforcement(id, saved);
+}
+void TuningModel::RestoreEngineTune(const Text& id, const JsonValue& saved) { Restorer(Catalog, State).Speeds(id, saved); }
+void TuningModel::RestoreEngineGeometry(const Text& id, const JsonValue& saved) { Restorer(Catalog, State).Geometry(id, saved); }
+void TuningModel::RestoreTransmissionSnapshot(const Text& id, const JsonValue& saved) {
+    const VehicleTuning* vehicle = State.VehicleTuningByEngine.Find(id);
+    if (!vehicle || !saved.IsObject()) return;
+    const JsonValue factory = FactoryVehicleTuning(id).Data;
+    Restorer(Catalog, State).Vehicle(vehicle->Data, saved, factory, DifferingFigures(saved, factory));
+}
+void TuningModel::RestoreAutomaticTransmission(const JsonValue& saved) { Restorer(Catalog, State).Gearbox(saved); }
+
 void TuningModel::RestoreControls(const JsonValue& values, bool withBuildControls) {
     for (const Text& id : Catalog.PresetControlIds) {
         RangeControl* control = State.Ranges.Find(id);
@@ -208,7 +231,6 @@ bool TuningModel::ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource so
     Restorer restore(Catalog, State);
 
     for (const Text& id : Catalog.EngineIds) {
-        State.ReinforcementByEngine.Set(id, {});
         JsonValue saved = legacy ? JsonValue() : snapshot["engineBuildByEngine"][id.View()];
         if (id == "custom" && custom) saved = custom;
         const JsonValue marked = legacy ? JsonValue() : snapshot["engineBuildDirtyByEngine"][id.View()];
@@ -217,9 +239,12 @@ bool TuningModel::ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource so
         if (saved.IsObject()) RestoreEngineBuild(id, saved, edited, source);
         restore.Reinforcement(id, snapshot["reinforcementByEngine"][id.View()]);
     }
-    if (legacy)
-        for (const Text& id : Catalog.EngineIds)
-            if (id != "custom" || !custom) restore.LegacySettings(id, snapshot);
+    if (legacy) {
+        for (const Text& id : Catalog.EngineIds) {
+            if (id != "custom" || !custom) restore.Speeds(id, snapshot["engineTuning"][id.View()]);
+            if (id != "custom") restore.Geometry(id, snapshot["engineGeometry"][id.View()]);
+        }
+    }
     RestoreVehicles(snapshot, source);
     restore.Gearbox(snapshot["automaticTransmission"]);
 

@@ -233,6 +233,13 @@ public:
     bool ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource source = SnapshotSource::Stored);
     /// The form in which a tune is stored: a snapshot without most of what its user did not edit.
     JsonValue StoredForm(const JsonValue& snapshot, SnapshotSource source) const;
+    // Single parts of a stored snapshot. False when it was unusable, and the factory's or the default took its place.
+    bool RestoreEngineBuildSnapshot(const Text& id, const JsonValue& saved, bool dirty);
+    bool RestoreReinforcementSnapshot(const Text& id, const JsonValue& saved);
+    void RestoreEngineTune(const Text& id, const JsonValue& saved);
+    void RestoreEngineGeometry(const Text& id, const JsonValue& saved);
+    void RestoreTransmissionSnapshot(const Text& id, const JsonValue& saved);
+    void RestoreAutomaticTransmission(const JsonValue& saved);
     /// The form in which a tune's name is kept.
     static Text PresetName(std::string_view name);
 
@@ -272,7 +279,7 @@ private:
     /// Brings profile, speeds and dimensions of an engine after its build; returns the profile.
     JsonValue FollowEngineBuild(const Text& id);
     void SetControl(std::string_view id, NumberRange range, double value);
-    void RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source);
+    bool RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source);
     void RestoreVehicles(const JsonValue& snapshot, SnapshotSource source);
     void RestoreControls(const JsonValue& values, bool withBuildControls);
 };

@@ -122,6 +122,12 @@ TEST(SavedTune, ADamagedPartSpoilsNoOther) {
     vehicle.Remove("brakeForce");
     expected.Set("headerLayout", "stock");
     EXPECT_EQ(restored.ToString(), expected.ToString());
+
+    // Restored one by one, the parts tell which of them are whole.
+    for (const auto& [id, whole] : {std::pair("cummins67", false), std::pair("v8", true)}) {
+        EXPECT_EQ(model.RestoreEngineBuildSnapshot(id, damaged["engineBuildByEngine"][id], true), whole) << id;
+        EXPECT_EQ(model.RestoreReinforcementSnapshot(id, damaged["reinforcementByEngine"][id]), whole) << id;
+    }
 }
 
 TEST(SavedTune, OldVersionsAreTakenOver) {
