@@ -377,6 +377,8 @@ JsonValue LibraryRecord(const Row& row) {
         .Set("verification_status", sources.Count() > 0 ? Text("published") : Text("unconfirmed"))
         .Set("ready_for_simulator_import", complete)
         .Set("core_spec_fields_complete", complete);
+    // Null: nothing had to be filled in. Without the member the torque would drop to the base's 72 % at the redline.
+    if (complete) record.Set("app_completed_fields", JsonValue::Null);
     return record;
 }
 

@@ -41,7 +41,7 @@ const std::map<std::string_view, Builtin> Builtins{
 
 /// Predicted curves run from 1500 rpm and join the published peaks by straight lines, which these figures don't fit.
 double PowerTolerance(std::string_view id) {
-    return id == "catalog-nissan-rb26-r33-1997" ? 0.08 : id == "catalog-nissan-rb26-spa-1991" ? 0.04 : 0.03;
+    return id == "catalog-nissan-rb26-spa-1991" ? 0.04 : 0.03;
 }
 double TorqueTolerance(std::string_view id) {
     return id == "catalog-scania-770s-dc16123-2021" ? 0.03 : id == "catalog-shacman-x5000-wp13550e501-12jsdx240ta" ? 0.042 : 0.02;
