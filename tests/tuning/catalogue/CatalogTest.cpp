@@ -275,6 +275,15 @@ TEST(CatalogModels, TakeTheVehiclesFigures) {
     const JsonValue lfa = catalog.TransmissionProfiles.At("catalog-lexus-lfa");
     EXPECT_EQ(lfa["ratios"].ToString(), "[0,3.231,2.188,1.609,1.233,1,0.816]");
     EXPECT_EQ(Js::Num(lfa, "finalDrive"), 4.3);
+    // A 125 drives in its own five gears, not in those of the superbike whose data it starts from.
+    const JsonValue cg125 = catalog.TransmissionProfiles.At("catalog-honda-cg125-ohv-2025");
+    const auto kph = [&](std::size_t gear) {
+        return 8300 / (Js::Num(cg125["ratios"][gear]) * Js::Num(cg125, "finalDrive")) * Js::Num(cg125, "tireCircumferenceM") *
+               0.06;
+    };
+    EXPECT_EQ(cg125["ratios"].Count(), 6u);
+    EXPECT_NEAR(kph(1), 31, 1);
+    EXPECT_NEAR(kph(5), 90, 1);
     // A race car loses the limiter of the road car whose data it starts from.
     EXPECT_TRUE(catalog.TransmissionProfiles.At("catalog-nissan-rb26-spa-1991")["speedLimiterKph"].IsNull());
     // The sliders of an added engine meet its bore of 86 mm in steps of 0.5, those of a library engine start at 0.7 of it.
