@@ -19,7 +19,7 @@ using Physics::JsonValue;
 struct Car {
     double Bore = 0;             ///< mm
     double Stroke = 0;           ///< mm
-    double Mass = 0;             ///< kg
+    double Mass = 0;             ///< kg, a motorcycle's with its rider
     double Final = 0;            ///< final drive ratio
     double Tyre = 0;             ///< circumference, m
     double Drag = 0;             ///< drag area, m²
