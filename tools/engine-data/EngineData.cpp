@@ -69,6 +69,7 @@ public:
     JsonValue NumberOrNull(std::string_view column) const {
         return (*this)[column].empty() ? JsonValue::Null : JsonValue(Number(column));
     }
+    double NumberOr(std::string_view column, double usual) const { return (*this)[column].empty() ? usual : Number(column); }
     std::vector<double> Numbers(std::string_view column) const {
         std::vector<double> numbers;
         for (const std::string& part : Split((*this)[column], " ")) numbers.push_back(ToNumber(part));
@@ -197,8 +198,8 @@ void SetInduction(const Row& engine, double litres, const JsonValue& profile) {
         const bool centrifugal = engine["character"] != "hellcat";
         const JsonValue charger = Js::Obj();
         charger.Set("type", centrifugal ? Text("centrifugal") : Text("twin-screw"))
-            .Set("displacementL", RoundHalfEven(std::max(1.45, 0.34 * litres), 3))
-            .Set("driveRatio", centrifugal ? 9 : 2.06)
+            .Set("displacementL", engine.NumberOr("charger_l", RoundHalfEven(std::max(1.45, 0.34 * litres), 3)))
+            .Set("driveRatio", engine.Number("charger_ratio"))
             .Set("meshOrder", centrifugal ? 1 : 5);
         profile.Set("supercharger", charger);
     } else {
