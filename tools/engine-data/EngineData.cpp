@@ -279,6 +279,8 @@ JsonValue Vehicle(const Row& engine) {
         .Set("tractionCoeff", engine.Number("traction"))
         .Set("speedLimiterKph", engine.NumberOrNull("limiter"));
     if (!engine["top_speed"].empty()) vehicle.Set("topSpeedKph", engine.Number("top_speed"));
+    if (!engine["drive"].empty()) vehicle.Set("driveLayout", engine["drive"]);
+    if (!engine["front_share"].empty()) vehicle.Set("frontWeightShare", engine.Number("front_share"));
     return vehicle;
 }
 
