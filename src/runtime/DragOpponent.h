@@ -25,6 +25,7 @@ inline constexpr int MaxSteps = 60000;
 /// NaN is "not known".
 struct Car {
     double MassKg = Physics::JsMath::NaN;
+    bool NamedMotorcycle = false;  ///< by the data, whatever its mass
     double Mu = Physics::JsMath::NaN;
     double DragArea = Physics::JsMath::NaN;  ///< m²
     double Efficiency = Physics::JsMath::NaN;

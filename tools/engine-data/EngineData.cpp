@@ -167,11 +167,13 @@ double PeakNm(const Row& engine) {
     return peak;
 }
 
+bool IsMotorcycle(const Row& engine) { return engine["vehicle_class"] == "motorcycle"; }
+
 /// Exhaust flow at full load, kg/s.
 double FlowReference(const Row& engine, double litres) {
     static const std::pair<std::string_view, double> cars[] = {
         {"w16", 1.1}, {"v12", 0.42}, {"hellcat", 0.46}, {"rotary", 0.14}, {"inline6", 0.22}};
-    if (engine["fuel"] == "diesel" || engine.Number("mass_kg") < 450) return std::max(0.05, RoundHalfEven(0.065 * litres, 4));
+    if (engine["fuel"] == "diesel" || IsMotorcycle(engine)) return std::max(0.05, RoundHalfEven(0.065 * litres, 4));
     for (const auto& [character, flow] : cars)
         if (engine["character"] == character) return flow;
     return 0.29;
@@ -281,6 +283,7 @@ JsonValue Vehicle(const Row& engine) {
     if (!engine["top_speed"].empty()) vehicle.Set("topSpeedKph", engine.Number("top_speed"));
     if (!engine["drive"].empty()) vehicle.Set("driveLayout", engine["drive"]);
     if (!engine["front_share"].empty()) vehicle.Set("frontWeightShare", engine.Number("front_share"));
+    if (IsMotorcycle(engine)) vehicle.Set("motorcycle", true);
     return vehicle;
 }
 

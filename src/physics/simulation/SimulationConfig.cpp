@@ -86,6 +86,7 @@ void Read(TransmissionConfig& transmission, MemberReader read) {
     read("finalDrive", transmission.FinalDrive);
     read("tireCircumferenceM", transmission.TireCircumferenceM);
     read("massKg", transmission.MassKg);
+    read("motorcycle", transmission.NamedMotorcycle);
     read("maxTorqueNm", transmission.MaxTorqueNm);
     read("dragArea", transmission.DragArea);
     read("tractionCoeff", transmission.TractionCoeff);

@@ -58,16 +58,19 @@ TEST(Driveline, AWornClutchSlipsOnlyUnderLoad) {
 TEST(DrivenWheels, BringALastingForceToTheRoad) {
     using enum DriveLayout;
     const struct {
-        double MassKg, Grip;
-        DriveLayout Driven;
+        double MassKg;
+        bool Motorcycle;
+        double Grip;
+        std::optional<DriveLayout> Driven;
         double ShareOfWeight;
-    } cases[] = {{1500, 1, All, 1},
-                 {1500, 1, Front, 0.55 / 1.2},
-                 {1500, 1, Rear, 0.45 / 0.8},
-                 {200, 0.5, Rear, 0.5 * 0.5 / (1 - 0.5 * 0.45)},
-                 {200, 2, Rear, 0.5 / 0.45}};  // the front wheel lifts
-    for (const auto& [mass, grip, driven, share] : cases) {
-        const DrivenWheels wheels(mass, grip, driven, JsMath::NaN, JsMath::NaN);
+    } cases[] = {{1500, false, 1, All, 1},
+                 {1500, false, 1, {}, 1},
+                 {1500, false, 1, Front, 0.55 / 1.2},
+                 {1500, false, 1, Rear, 0.45 / 0.8},
+                 {459, true, 0.5, {}, 0.5 * 0.5 / (1 - 0.5 * 0.45)},
+                 {459, true, 2, {}, 0.5 / 0.45}};  // the front wheel lifts
+    for (const auto& [mass, motorcycle, grip, driven, share] : cases) {
+        const DrivenWheels wheels(mass, motorcycle, grip, driven, JsMath::NaN, JsMath::NaN);
         const double lasting = wheels.LastingLimitN();
         EXPECT_NEAR(lasting, share * mass * Gravity, 1e-6) << mass << " " << grip;
         EXPECT_NEAR(wheels.LimitN(lasting), lasting, 1e-6) << mass << " " << grip;

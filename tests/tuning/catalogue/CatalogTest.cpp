@@ -284,6 +284,10 @@ TEST(CatalogModels, TakeTheVehiclesFigures) {
     EXPECT_EQ(cg125["ratios"].Count(), 6u);
     EXPECT_NEAR(kph(1), 31, 1);
     EXPECT_NEAR(kph(5), 90, 1);
+    for (const Text& id : catalog.CatalogIds)
+        EXPECT_EQ(Js::Truthy(catalog.TransmissionProfiles.At(id), "motorcycle"),
+                  Js::Is(Profile(id)["sourceSpec"], "vehicle_class", "motorcycle"))
+            << id.View();
     // A race car loses the limiter of the road car whose data it starts from.
     EXPECT_TRUE(catalog.TransmissionProfiles.At("catalog-nissan-rb26-spa-1991")["speedLimiterKph"].IsNull());
     // The sliders of an added engine meet its bore of 86 mm in steps of 0.5, those of a library engine start at 0.7 of it.
