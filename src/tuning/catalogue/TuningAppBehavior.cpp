@@ -145,6 +145,7 @@ void TuningAppBehavior::ApplyCatalogModelOverrides(const JsonValue& record, cons
     const bool added = LibraryAdditions && TuningAppEngines::IsAdded(record);
     if (added || CatalogDataFix) {
         TuningAppData::PatchCatalogModel(record, model);
+        TuningAppData::PatchEngineFigures(record, model);
         TuningAppData::CompleteCatalogTransmission(model);
     }
     if (added || SmallDataFix) TuningAppData::PatchLibraryCompression(record, model);

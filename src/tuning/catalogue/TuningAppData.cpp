@@ -83,6 +83,33 @@ const std::map<std::string_view, double>& Compression() {
 
 namespace {
 
+/// Figures of an engine that its record doesn't hold and that would be estimated wrongly. 0 and no text mean "not known".
+struct EngineFigures {
+    double BankAngle = 0;  ///< degrees
+    double BoostKpa = 0;   ///< above the atmosphere
+    Text ChargerType;
+    double ChargerL = 0;      ///< what a supercharger moves in one turn, l
+    double ChargerRatio = 0;  ///< its turns for one of the crankshaft
+};
+
+/// By library record id.
+const std::map<std::string_view, EngineFigures>& Figures() {
+    static const std::map<std::string_view, EngineFigures> figures{
+        {"lexus-lfa", {.BankAngle = 72}},
+        {"honda-nsx-mt-1990", {.BankAngle = 90}},
+        {"honda-nsx-at-1990", {.BankAngle = 90}},
+        {"honda-nsx-r-na2-c32b-2002", {.BankAngle = 90}},
+        {"toyota-century-v12-1997", {.BankAngle = 60}},
+        {"ferrari-f50-1995", {.BankAngle = 65}},
+        {"ferrari-812-2017", {.BankAngle = 65}},
+        {"lamborghini-aventador-ultimae-2021", {.BankAngle = 60}},
+        {"yamaha-vmax1700-p626e-2013", {.BankAngle = 65}},
+        {"dodge-hellcat-2018", {.BoostKpa = 80}},
+        {"toyota-ae92-4agze-1989", {.BoostKpa = 55, .ChargerType = "roots", .ChargerL = 1.2, .ChargerRatio = 1.25}},
+    };
+    return figures;
+}
+
 template <class T>
 const T* Find(const std::map<std::string_view, T>& table, std::string_view key) {
     const auto found = table.find(key);
@@ -242,6 +269,30 @@ void PatchCatalogModel(const JsonValue& record, const JsonValue& model) {
     const JsonValue calibration = model["calibration"];
     calibration.Set("vehicleSource", "published-vehicle-data");
     model["profile"].Set("catalogCalibration", calibration.DeepClone());
+}
+
+void PatchEngineFigures(const JsonValue& record, const JsonValue& model) {
+    const EngineFigures* figures = Find(Figures(), Js::ToStr(record["id"]));
+    if (!figures) return;
+    const JsonValue profile = model["profile"], induction = model["induction"];
+    const auto setBuild = [&model](const Text& key, double value) {
+        for (const char* build : {"engineBuild", "factoryEngineBuild"}) model[build].Set(key, value);
+    };
+    if (figures->BankAngle > 0) {
+        profile.Set("bankAngleDeg", figures->BankAngle);
+        setBuild("bankAngleDeg", figures->BankAngle);
+    }
+    if (figures->BoostKpa > 0) {
+        for (const JsonValue& part : {profile, induction})
+            part.Set("maxBoostKpa", figures->BoostKpa).Set("maxMapKpa", figures->BoostKpa + 101.3);
+        setBuild("boostBar", figures->BoostKpa / 100);
+    }
+    if (figures->ChargerType.Empty()) return;
+    for (const JsonValue& part : {profile, induction})
+        if (const JsonValue charger = part["supercharger"]; charger.IsObject())
+            charger.Set("type", figures->ChargerType)
+                .Set("displacementL", figures->ChargerL)
+                .Set("driveRatio", figures->ChargerRatio);
 }
 
 void CompleteCatalogTransmission(const JsonValue& model) {

@@ -52,6 +52,7 @@ void PatchLibrary(const JsonValue& library);
 
 // Of one catalogue model that was just made from a library record.
 void PatchCatalogModel(const JsonValue& record, const JsonValue& model);
+void PatchEngineFigures(const JsonValue& record, const JsonValue& model);
 void CompleteCatalogTransmission(const JsonValue& model);
 void PatchLibraryCompression(const JsonValue& record, const JsonValue& model);
 void PatchInductionCount(const JsonValue& record, const JsonValue& model);
