@@ -242,11 +242,19 @@ JsonValue StockGeometry(const JsonValue& baseProfile, const Figures& f) {
     return stock;
 }
 
-/// Catalogue diesels have their boost where their published torque begins.
+/// Catalogue diesels have their boost where their published torque begins, and no throttle that needs a blow-off valve.
 void SetDieselBoost(const JsonValue& target, const Figures& f) {
     if (!f.Diesel || f.Induction.Mode != "turbo") return;
     if (!target["boost"].IsObject()) target.Set("boost", Js::Obj());
     target["boost"].Set("rpmStart", 0).Set("rpmFull", f.Speeds.Fraction(f.Peak.NmFromRpm));
+    target.Set("bov", JsonValue::Null);
+}
+
+/// The base's blow-off valve never opens where the engine has less boost than that takes.
+void SetBlowOffValve(const JsonValue& target, const Figures& f) {
+    const JsonValue valve = target["bov"];
+    if (f.Induction.Mode == "turbo" && valve.IsObject() && Js::Num(valve, "thresholdKpa") >= f.Induction.MaxBoostKpa())
+        valve.Set("thresholdKpa", 0.28 * f.Induction.MaxBoostKpa());
 }
 
 JsonValue Profile(const JsonValue& record, const JsonValue& baseProfile, const Figures& f, bool appExtras) {
@@ -290,6 +298,7 @@ JsonValue Profile(const JsonValue& record, const JsonValue& baseProfile, const F
         .Set("flowReference", JsMath::Max(0.05, 0.065 * f.Size.Litres))
         .Set("pulseReference", JsMath::Max(1e-5, f.Size.Litres / f.Layout.Cylinders * 8e-5));
     SetDieselBoost(profile, f);
+    SetBlowOffValve(profile, f);
     if (!f.Layout.Rotary())
         for (const char* key : {"geometryKind", "physicalRotors", "eventsPerShaftRev"}) profile.Remove(key);
     const double baseDisplacement = Js::Num(baseProfile, "displacementL");
@@ -355,6 +364,7 @@ JsonValue Induction(const JsonValue& baseInduction, const Figures& f) {
                                                : Text("涡轮增压"));
     if (supercharged) induction.Set("supercharger", baseInduction["supercharger"].DeepClone());
     SetDieselBoost(induction, f);
+    SetBlowOffValve(induction, f);
     return induction;
 }
 

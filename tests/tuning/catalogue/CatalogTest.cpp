@@ -263,6 +263,18 @@ TEST(CatalogModels, TakeTheRecordsFigures) {
     EXPECT_NEAR(Js::Num(DeliveredCatalog().CatalogModels.At("catalog-toyota-hilux-1gd-at-2021")["induction"]["boost"], "rpmFull"),
                 0.232877, 1e-6);
 
+    // Only a turbocharged petrol engine blows off, and each of them does.
+    for (const Text& id : DeliveredCatalog().CatalogIds) {
+        const JsonValue profile = Profile(id);
+        if (!Js::Truthy(profile, "turbo")) continue;
+        const JsonValue induction = DeliveredCatalog().CatalogModels.At(id)["induction"];
+        for (const JsonValue& valve : {profile["bov"], induction["bov"]}) {
+            EXPECT_EQ(valve.IsNull(), Js::Is(profile, "fuel", "diesel")) << id.View();
+            if (valve.IsNull()) continue;
+            EXPECT_LT(Js::Num(valve, "thresholdKpa"), Js::Num(profile, "maxBoostKpa")) << id.View();
+        }
+    }
+
     const JsonValue cosmo = Profile("catalog-mazda-cosmo-jc-20b-rew-1990");
     EXPECT_EQ(Js::Num(cosmo, "cylinders"), 6);
     EXPECT_EQ(Js::Num(cosmo, "physicalRotors"), 3);
