@@ -5,6 +5,7 @@
 namespace Torvane::Tuning {
 
 using Physics::JsonValue;
+class TuningCatalog;
 
 // A fault in a data file would otherwise show as a crash far from its cause. Each check throws a TuningError that names
 // the file, the record and the member.
@@ -14,5 +15,7 @@ void CheckTuningTables(const JsonValue& tables);
 void CheckEngineLibrary(const JsonValue& library);
 /// After the corrections: a record that claims to be complete must have what an engine is made of.
 void CheckCompleteRecords(const JsonValue& library);
+/// Of the whole catalogue: what can't be built can't be tuned either.
+void CheckBuilds(const TuningCatalog& catalog);
 
 }  // namespace Torvane::Tuning
