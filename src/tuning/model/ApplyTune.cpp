@@ -186,7 +186,7 @@ void TuningModel::RestoreVehicles(const JsonValue& snapshot, SnapshotSource sour
         if (!vehicle || (holdsAll && !saved.IsObject())) continue;
         VehicleTuning factory = FactoryVehicleTuning(id);
         const bool sameRun = source == SnapshotSource::SameRun;
-        const JsonValue edited = sameRun ? DifferingFigures(saved, factory.Data) : EditedFigures(snapshot, id);
+        const JsonValue edited = sameRun ? DifferingFigures(saved, factory.Data) : EditedFigures(snapshot, id, factory.Data);
         restore.Vehicle(vehicle->Data, saved, factory.Data, edited);
         if (sameRun || edited.Count() == 0) continue;
         try {

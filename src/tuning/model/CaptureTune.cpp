@@ -94,7 +94,8 @@ JsonValue TuningModel::StoredForm(const JsonValue& snapshot, SnapshotSource sour
     const JsonValue edits = Js::Obj();
     keep("vehicleTuningByEngine", [&](const Text& id, const JsonValue& vehicle) {
         const bool sameRun = source == SnapshotSource::SameRun;
-        const JsonValue keys = sameRun ? DifferingFigures(vehicle, FactoryVehicleTuning(id).Data) : EditedFigures(snapshot, id);
+        const JsonValue factory = FactoryVehicleTuning(id).Data;
+        const JsonValue keys = sameRun ? DifferingFigures(vehicle, factory) : EditedFigures(snapshot, id, factory);
         if (keys.Count() > 0) edits.Set(id, keys);
         // An older version leaves the vehicles that it doesn't find as they are: the one in use has to be there.
         return keys.Count() > 0 || Js::Is(snapshot, "engineType", id);

@@ -1,7 +1,7 @@
 #include "tuning/model/VehicleFigures.h"
 
 #include "physics/values/Js.h"
-#include "tuning/model/FirstVehicles.h"
+#include "tuning/model/UncorrectedVehicles.h"
 
 namespace Torvane::Tuning {
 
@@ -12,12 +12,13 @@ JsonValue DifferingFigures(const JsonValue& vehicle, const JsonValue& factory) {
     return keys;
 }
 
-JsonValue EditedFigures(const JsonValue& tune, std::string_view engine) {
+JsonValue EditedFigures(const JsonValue& tune, std::string_view engine, const JsonValue& factory) {
     if (const JsonValue told = tune["vehicleEditsByEngine"]; told.IsObject()) {
         const JsonValue keys = told[engine];
         return keys.IsArray() ? keys : Js::Arr();
     }
-    return DifferingFigures(tune["vehicleTuningByEngine"][engine], FirstVehicle(engine));
+    const JsonValue uncorrected = UncorrectedVehicle(engine);
+    return DifferingFigures(tune["vehicleTuningByEngine"][engine], uncorrected ? uncorrected : factory);
 }
 
 }  // namespace Torvane::Tuning

@@ -16,6 +16,6 @@ inline constexpr std::string_view VehicleFigures[] = {"ratios",          "finalD
 /// The keys of the figures in which a vehicle differs from a factory's.
 JsonValue DifferingFigures(const JsonValue& vehicle, const JsonValue& factory);
 /// The keys of the figures that the user had edited when the tune was stored.
-JsonValue EditedFigures(const JsonValue& tune, std::string_view engine);
+JsonValue EditedFigures(const JsonValue& tune, std::string_view engine, const JsonValue& factory);
 
 }  // namespace Torvane::Tuning

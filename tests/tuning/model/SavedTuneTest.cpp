@@ -2,7 +2,7 @@
 
 #include "physics/values/JsonText.h"
 #include "tuning/TestTune.h"
-#include "tuning/model/FirstVehicles.h"
+#include "tuning/model/UncorrectedVehicles.h"
 
 using namespace Torvane;
 using namespace Torvane::Tuning;
@@ -70,22 +70,25 @@ TEST(SavedTune, StoredItHoldsOnlyWhatWasEdited) {
 TEST(SavedTune, WhatWasNeverEditedComesFromTodaysCatalogue) {
     // In which a car was corrected since.
     const JsonValue tables = Parse(ReadDataFile(TuningCatalog::TablesFile));
-    tables["transmissionProfiles"]["brz"].Set("massKg", 1111).Set("finalDrive", 3.9).Set("ratios", Js::NumArray({0, 3, 2, 1}));
+    tables["transmissionProfiles"]["brz"].Set("finalDrive", 3.9).Set("ratios", Js::NumArray({0, 3, 2, 1}));
     const auto today = TuningCatalog::Load(tables.ToString(), ReadDataFile(TuningCatalog::LibraryFile), TuningAppBehavior::App());
 
-    TuningModel before = DefaultTune("brz");
-    // As every tune was stored once: all figures of all vehicles, and no word of edits.
-    JsonValue whole = Saved(before);
-    whole["vehicleTuningByEngine"].Set("brz", FirstVehicle("brz").Set("massKg", 900));
+    TuningModel before = DefaultTune("brz"), after = TuningModel::CreateDefault(*today);
     before.CommitVehicleValue("massKg", 900);
-    for (const JsonValue& stored : {whole, before.StoredForm(Saved(before), TuningModel::SnapshotSource::SameRun)}) {
-        TuningModel model = TuningModel::CreateDefault(*today);
-        ASSERT_TRUE(model.ApplyTuneSnapshot(stored));
-        const VehicleTuning& car = model.CurrentTransmission();
-        EXPECT_EQ(car.MassKg(), 900);
-        EXPECT_EQ(car.FinalDrive(), 3.9);
-        EXPECT_EQ(car.Ratios().ToString(), "[0,3,2,1]");
-    }
+    ASSERT_TRUE(after.ApplyTuneSnapshot(before.StoredForm(Saved(before), TuningModel::SnapshotSource::SameRun)));
+    EXPECT_EQ(after.CurrentTransmission().MassKg(), 900);
+    EXPECT_EQ(after.CurrentTransmission().FinalDrive(), 3.9);
+    EXPECT_EQ(after.CurrentTransmission().Ratios().ToString(), "[0,3,2,1]");
+
+    // Tunes once held all figures of all vehicles, and no word of edits.
+    const Text id = "catalog-honda-cg125-ohv-2025";
+    TuningModel model = DefaultTune(id.View());
+    const std::string ratios = model.CurrentTransmission().Ratios().ToString();
+    const JsonValue whole = Saved(model);
+    whole["vehicleTuningByEngine"].Set(id, UncorrectedVehicle(id).Set("massKg", 150));
+    ASSERT_TRUE(model.ApplyTuneSnapshot(whole));
+    EXPECT_EQ(model.CurrentTransmission().MassKg(), 150);
+    EXPECT_EQ(model.CurrentTransmission().Ratios().ToString(), ratios);
 }
 
 TEST(SavedTune, AVehicleThatCannotBeSimulatedIsNotTakenOver) {
