@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <typeinfo>
 
-#include "audio/DenormalsOff.h"
+#include "base/DenormalsOff.h"
 
 namespace Torvane::Audio {
 

@@ -6,9 +6,6 @@
 #include <chrono>
 #include <string>
 #include <thread>
-#if defined(__SSE2__)
-#include <xmmintrin.h>
-#endif
 
 #include "platform/system/Log.h"
 
@@ -17,28 +14,6 @@ namespace Torvane::Platform {
 namespace {
 
 AudioOutput* current = nullptr;
-
-/// Decaying filters spend most of their time on numbers too small to hear, unless these count as zero. The rest of the
-/// program needs exact arithmetic, so the thread gets its own mode back.
-class FlushToZero {
-public:
-#if defined(__SSE2__)
-    FlushToZero() : _before(_mm_getcsr()) { _mm_setcsr(_before | 0x8040); }
-    ~FlushToZero() { _mm_setcsr(_before); }
-
-private:
-    unsigned _before;
-#elif defined(__aarch64__)
-    FlushToZero() {
-        asm volatile("mrs %0, fpcr" : "=r"(_before));
-        asm volatile("msr fpcr, %0" : : "r"(_before | 1ull << 24));
-    }
-    ~FlushToZero() { asm volatile("msr fpcr, %0" : : "r"(_before)); }
-
-private:
-    std::uint64_t _before;
-#endif
-};
 
 }  // namespace
 
@@ -110,7 +85,6 @@ void AudioOutput::Advance(double seconds) {
 }
 
 void AudioOutput::Fill(std::span<float> block) {
-    const FlushToZero mode;
     _callback(block, _channels);
     const float target = _paused ? 0 : 1;
     if (_gain != 1 || target != 1) {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #endif
 
-namespace Torvane::Audio {
+namespace Torvane {
 
 /// While it lives, this thread takes numbers too small to hear as zero; fading filters would be many times slower.
 class DenormalsOff {
@@ -29,4 +29,4 @@ private:
 #endif
 };
 
-}  // namespace Torvane::Audio
+}  // namespace Torvane
