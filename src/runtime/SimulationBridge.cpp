@@ -43,14 +43,14 @@ void SimulationBridge::Dispose() {
 double SimulationBridge::ActiveMs() const { return (_appPaused ? _pausedSince : Host.Clock().NowMs()) - _pausedMs; }
 
 void SimulationBridge::Pause() {
-    if (!_appPaused) _pausedSince = Host.Clock().NowMs();
-    _appPaused = true;
+    if (std::exchange(_appPaused, true)) return;
+    _pausedSince = Host.Clock().NowMs();
     if (CanSend()) Host.Pause();
 }
 
 void SimulationBridge::Resume() {
-    if (_appPaused) _pausedMs += Host.Clock().NowMs() - _pausedSince;
-    _appPaused = false;
+    if (!std::exchange(_appPaused, false)) return;
+    _pausedMs += Host.Clock().NowMs() - _pausedSince;
     if (CanSend()) Host.Resume();
 }
 

@@ -57,6 +57,7 @@ bool EngineAudioRunner::PhoneSpeakerActive() const {
 }
 
 void EngineAudioRunner::Update(float /*seconds*/) {
+    DecideWhatIsHeard();
     Runtime::SimulationBridge* bridge = _runner ? _runner->Bridge() : nullptr;
     if (!bridge) return;
     if (!_voiced)
@@ -76,8 +77,15 @@ void EngineAudioRunner::RefreshProfile() {
     }
 }
 
-void EngineAudioRunner::Paused(bool paused) {
-    if (_engine) _engine->Enabled = !paused;
+/// Nobody else silences the engine or the output.
+void EngineAudioRunner::DecideWhatIsHeard() {
+    if (!_engine) return;
+    Platform::Application& app = *Platform::Application::Current();
+    const Runtime::SimulationBridge* bridge = _runner ? _runner->Bridge() : nullptr;
+    const bool alive = bridge && bridge->Initialized() && !bridge->Failed();
+    const bool heard = alive && !app.IsResting() && _engine->MasterVolume() > 0;
+    _engine->Enabled = heard;
+    app.GetAudio().SetPaused(!heard);
 }
 
 void EngineAudioRunner::Destroyed() { _events.Reset(); }

@@ -33,11 +33,13 @@ public:
 protected:
     void Created() override;
     void Update(float seconds) override;
-    void Paused(bool paused) override;
+    void Focused(bool) override { DecideWhatIsHeard(); }
+    void Paused(bool) override { DecideWhatIsHeard(); }
     void Destroyed() override;
 
 private:
     void LoadBanks();
+    void DecideWhatIsHeard();
 
     Runtime::TorvaneRunner* _runner = nullptr;
     std::unique_ptr<EngineSoundEngine> _engine;

@@ -240,6 +240,7 @@ void Application::SetFocused(bool focused) {
 void Application::SetPaused(bool paused) {
     if (_paused == paused) return;
     _paused = paused;
+    if (paused) Input::Current().ReleaseAll();
     TellAll("Paused", [&](Component& component) { component.Paused(paused); });
     Settings::Save();
 }

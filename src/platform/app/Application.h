@@ -89,6 +89,8 @@ public:
     void Finish();
     void SetFocused(bool focused);
     void SetPaused(bool paused);
+    /// No frames are made: the system suspended the app, or the window lost the focus and may not run without it.
+    bool IsResting() const { return _paused || (!_focused && !RunsInBackground); }
     /// Its time is that of its frames, and everything computed belongs to them.
     bool IsDriven() const { return _driven; }
     // Driven applications only
@@ -116,7 +118,6 @@ private:
     void CallDelayed();
     void Draw(float seconds);
     void DrawDebugPanels(float seconds);
-    bool IsResting() const { return _paused || (!_focused && !RunsInBackground); }
 
     std::unique_ptr<Window> _window;
     std::unique_ptr<AudioOutput> _audio;

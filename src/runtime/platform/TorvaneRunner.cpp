@@ -49,9 +49,9 @@ void TorvaneRunner::AfterUpdates(float) {
     if (_bridge) _bridge->FlushPending();
 }
 
-void TorvaneRunner::Paused(bool paused) {
+void TorvaneRunner::RestWithTheApp() {
     if (!_bridge) return;
-    if (paused)
+    if (Platform::Application::Current()->IsResting())
         _bridge->Pause();
     else
         _bridge->Resume();

@@ -26,13 +26,16 @@ protected:
     void Started() override;
     void Update(float seconds) override;
     void AfterUpdates(float seconds) override;
-    void Paused(bool paused) override;
+    void Focused(bool) override { RestWithTheApp(); }
+    void Paused(bool) override { RestWithTheApp(); }
     /// The bridge itself stays for those who end later.
     void Quitting() override {
         if (_bridge) _bridge->Dispose();
     }
 
 private:
+    void RestWithTheApp();
+
     const Text _engineId;
     const float _publishIntervalMs;
     // Later ones use earlier ones.

@@ -218,13 +218,16 @@ void RaceScreen::Close() {
     if (!_open) return;
     _open = false;
     RemoveClass("is-open");
+    ReleaseControls();
+    _controller.DragRunOff = false;
+    _view->Hide();
+}
+
+void RaceScreen::ReleaseControls() {
     _touches.CancelAll();
-    // A mouse may hold them as well.
     for (PressButton* button :
          {_left, _right, &_pedals->Brake(), &_pedals->Handbrake(), &_pedals->Throttle(), static_cast<PressButton*>(_start)})
         button->Cancel();
-    _controller.DragRunOff = false;
-    _view->Hide();
 }
 
 void RaceScreen::Refresh(float seconds) {

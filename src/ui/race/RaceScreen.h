@@ -42,8 +42,8 @@ public:
     /// In points.
     void SetSafeInsets(const Platform::Insets& insets);
     void SetPixelsPerPoint(float pixels);
-    /// Lets go of everything that fingers hold.
-    void CancelTouches() { _touches.CancelAll(); }
+    /// Lets go of everything that fingers or the mouse hold.
+    void ReleaseControls();
 
     /// Leaves out what the display tells itself.
     void ShowNotice(const Text& text);

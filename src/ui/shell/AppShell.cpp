@@ -2,7 +2,6 @@
 
 #include "audio/platform/EngineAudioRunner.h"
 #include "platform/app/Application.h"
-#include "platform/audio/AudioOutput.h"
 #include "platform/system/SystemInfo.h"
 #include "platform/text/Font.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -110,18 +109,20 @@ void AppShell::SelectWorkspace(const Text& id) {
     UiSettings::SetWorkspace(_workspace);
     _controller->Model.State.Workspace = _workspace;
     if (!_drive) return;
-    if (_workspace != "drive") {
-        // A finger may still hold them.
-        _drive->ReleaseControls();
-        _race->CancelTouches();
-        _console->ReleaseAll();
-    }
+    if (_workspace != "drive") ReleaseControls();
     Ui::Show(*_drive, _workspace == "drive");
     Ui::Show(*_workshop, _workspace == "engine");
     Ui::Show(*_vehicle, _workspace == "vehicle");
     for (PressButton* tab : _tabs) Ui::Toggle(*tab, "is-active", tab->Name == _workspace);
     _scroll->SetOffset(0);
     ApplyConsolePadding();
+}
+
+/// A finger or the mouse may still hold them.
+void AppShell::ReleaseControls() {
+    _drive->ReleaseControls();
+    _race->ReleaseControls();
+    _console->ReleaseAll();
 }
 
 void AppShell::OnStatus(const Text& message) {
@@ -177,43 +178,30 @@ void AppShell::CloseRace() {
 void AppShell::OpenSettings() { _modals->Open(SettingsDialog::Create(_audio)); }
 
 void AppShell::Focused(bool focused) {
+    if (!focused) ReleaseEverything();
+}
+
+void AppShell::Paused(bool paused) {
+    if (!paused) return;
+    EndTyping();
+    ReleaseEverything();
+}
+
+void AppShell::ReleaseEverything() {
     if (!_controller) return;
-    if (!Application::Current()->RunsInBackground) SetBackgroundMute(!focused);
-    if (focused) return;
     _keys.Forget();
-    if (_root) {
-        _console->ReleaseAll();
-        _drive->ReleaseControls();
-    }
+    if (_root) ReleaseControls();
     _controller->ReleaseAllInputs();
     _session->Flush();
 }
 
-void AppShell::Paused(bool paused) {
-    if (!_controller) return;
-    SetBackgroundMute(paused);
-    if (paused) FinishEdits();
-}
-
 void AppShell::Quitting() {
-    if (_session) FinishEdits();
+    EndTyping();
+    if (_session) _session->Flush();
 }
 
-void AppShell::FinishEdits() {
-    // What was typed counts as entered.
+void AppShell::EndTyping() {
     if (Platform::TextField* field = Application::Current()->GetPanel().Focused()) field->Blur();
-    _session->Flush();
-}
-
-void AppShell::SetBackgroundMute(bool mute) {
-    if (_muted == mute) return;
-    _muted = mute;
-    Application::Current()->GetAudio().SetPaused(mute);
-    if (_audio && _audio->Engine()) _audio->Engine()->Enabled = !mute;
-    if (mute)
-        _controller->Bridge.Pause();
-    else
-        _controller->Bridge.Resume();
 }
 
 void AppShell::Destroyed() {

@@ -80,6 +80,9 @@ private:
     void OpenTrackPicker();
     void OpenRace(bool dragStrip);
     void CloseRace();
+    void ReleaseControls();
+    /// The user turns to something else.
+    void ReleaseEverything();
     void OnStatus(const Text& message);
     void OnSimEvent(const Physics::SimEvent& event);
 
@@ -96,9 +99,8 @@ private:
     void TickPage(float seconds);
     void UpdateFaultBanner();
     bool InputIsBlocked() const;
-    void SetBackgroundMute(bool mute);
-    /// Before the app may end.
-    void FinishEdits();
+    /// What was typed counts as entered.
+    void EndTyping();
 
     // Each may be missing; the app does without it.
     Runtime::TorvaneRunner* _runner = nullptr;
@@ -139,7 +141,6 @@ private:
 
     Text _workspace = "drive";
     bool _draftRestored = false;
-    bool _muted = false;
     bool _reloadShown = false;
     bool _consoleVisible = false;
     float _toastSeconds = 0;
