@@ -95,10 +95,8 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
     FlushControls(false, false);
 
     JsonValue captured;
-    // A simulation that failed answers nothing: its engine counts as off, and what it last began with is kept.
-    const bool dead = _failed;
-    if (dead) {
-        SetEngineState("off");
+    // A simulation that failed answers nothing: what it last began with is kept.
+    if (_failed) {
         captured = _lastRetained;
     } else {
         if (_engineState != "off") {

@@ -42,6 +42,8 @@ StartRequestResult SimulationBridge::BeginValidatedStartSequence() {
     if (_runtimeReloading) return StartRequestResult::Ignored;
     if (!_initialized || _failed) {
         SetPresetStatus("仿真尚未就绪，请稍后再试");
+        // A failed one never would be.
+        if (_failed) ReloadRuntimeTune(Model.CaptureTune(Model.State.Name), false, Tuning::TuningModel::SnapshotSource::SameRun);
         return StartRequestResult::NotReady;
     }
     if (_engineState != "off") return StartRequestResult::Ignored;

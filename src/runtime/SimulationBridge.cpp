@@ -281,6 +281,8 @@ void SimulationBridge::FireDueCloses() {
 void SimulationBridge::ShowFailure(const Text& message) {
     _failed = true;
     _failureMessage = message;
+    // It answers nothing any more, and its engine runs no further.
+    SetEngineState("off");
     SetPresetStatus("仿真已暂停：" + message.Str());
 }
 

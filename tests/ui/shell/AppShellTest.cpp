@@ -98,6 +98,35 @@ TEST(App, AnEngineIsStartedHeardSeenAndChanged) {
     EXPECT_EQ(view.Spec()->CylinderCount(), 16);
 }
 
+TEST(App, OnlyARunningEngineInFrontOfTheUserIsHeard) {
+    DriveApp app;
+    app.App.Add<Audio::EngineAudioRunner>();
+    const auto loudness = [&] {
+        app.Frames(20);
+        // Devices ask for sound even while no frames are made.
+        app.App.GetAudio().Advance(0.3);
+        return Loudness();
+    };
+    app.StartEngine();
+    EXPECT_GT(loudness(), 0.01);
+    app.App.SetFocused(false);
+    app.App.SetPaused(true);
+    EXPECT_LT(loudness(), 1e-4);
+    app.App.SetPaused(false);
+    EXPECT_LT(loudness(), 1e-4) << "shown again, but not in use";
+    app.App.SetFocused(true);
+    EXPECT_GT(loudness(), 0.01);
+
+    app.Runner.Bridge()->Command("no such command");
+    EXPECT_LT(loudness(), 1e-4) << "the simulation failed";
+    EXPECT_TRUE(app.Drive.IsOff());
+    app.Strike(Key::Space);
+    app.Wait(0.5);
+    app.StartEngine();
+    EXPECT_TRUE(app.Drive.IsOn());
+    EXPECT_GT(loudness(), 0.01);
+}
+
 TEST(AppShell, KeysBelongToWhateverIsOpen) {
     ShellApp app;
     app.Hold(Key::Space);
