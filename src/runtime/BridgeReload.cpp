@@ -87,19 +87,16 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
     const JsonValue previous = Model.CaptureTune("");
     const Text previousEngine = Model.State.EngineType;
     const auto ready = [this] { return _initialized; };
+    JsonValue captured;
     std::optional<Text> error;
     _runtimeReloading = true;
 
-    Model.State.Pressed = Model.State.BrakeHeld = false;
-    if (Tuning::RangeControl* throttle = Model.State.Ranges.Find("throttle")) throttle->SetValue(0.0);
-    FlushControls(false, false);
+    try {
+        Model.State.Pressed = Model.State.BrakeHeld = false;
+        if (Tuning::RangeControl* throttle = Model.State.Ranges.Find("throttle")) throttle->SetValue(0.0);
+        FlushControls(false, false);
 
-    JsonValue captured;
-    // A simulation that failed answers nothing: what it last began with is kept.
-    if (_failed) {
-        captured = _lastRetained;
-    } else {
-        if (_engineState != "off") {
+        if (!_failed && _engineState != "off") {
             const auto stopAtOnce = [this] {
                 StopEngine();
                 if (AudioCloser)
@@ -120,48 +117,54 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
                 },
                 "停止引擎", PatienceMs);
         }
-        if (!error) {
+        if (_failed) {
+            // It answers nothing: what it last began with is kept.
+            captured = _lastRetained;
+        } else if (!error) {
             const std::int64_t seq = Host.RequestStateCapture();
             error = co_await Until(
                 *this, [&] { return static_cast<bool>(captured = Host.TakeCapturedState(seq)); }, "读取状态", PatienceMs);
         }
-    }
 
-    const JsonValue forRollback = Retained(captured, true);
-    if (!error) {
-        const std::optional<Text> nextEngine = Js::Str(snapshot.Get("engineType"));
-        const JsonValue retained = Retained(captured, nextEngine == previousEngine);
-        error = TryApply(snapshot, source, "配置校验失败");
         if (!error) {
-            Reinitialize(retained);
-            error = co_await Until(*this, ready, "载入仿真", PatienceMs);
-        }
-    }
-
-    if (!error) {
-        _runtimeReloading = false;
-        if (restart) {
-            operation->RiskPending = BeginStartHold(false) == StartRequestResult::NeedsRiskAcknowledgement;
-            if (_engineState == "cranking" || _engineState == "catching") {
-                error = co_await Until(
-                    *this, [this] { return _engineState == "on" || _engineState == "off"; }, "重新启动", RestartPatienceMs);
-                if (!error && _engineState == "on") ReleaseStartHold();
+            const std::optional<Text> nextEngine = Js::Str(snapshot.Get("engineType"));
+            const JsonValue retained = Retained(captured, nextEngine == previousEngine);
+            error = TryApply(snapshot, source, "配置校验失败");
+            if (!error) {
+                Reinitialize(retained);
+                error = co_await Until(*this, ready, "载入仿真", PatienceMs);
             }
-            operation->Restarted = !error && _engineState == "on";
         }
+
+        if (!error) {
+            _runtimeReloading = false;
+            if (restart) {
+                operation->RiskPending = BeginStartHold(false) == StartRequestResult::NeedsRiskAcknowledgement;
+                if (_engineState == "cranking" || _engineState == "catching") {
+                    error = co_await Until(
+                        *this, [this] { return _engineState == "on" || _engineState == "off"; }, "重新启动", RestartPatienceMs);
+                    if (!error && _engineState == "on") ReleaseStartHold();
+                }
+                operation->Restarted = !error && _engineState == "on";
+            }
+        }
+    } catch (const std::exception& fault) {
+        error = Text(std::string_view(fault.what()));
     }
 
-    if (error && !_disposed) {
+    if (error && !_disposed && _engineState == "off") {
         _runtimeReloading = true;
-        if (_engineState == "off") {
-            std::optional<Text> rollback = TryApply(previous, Source::SameRun, "旧配置未通过恢复校验");
+        std::optional<Text> rollback;
+        try {
+            rollback = TryApply(previous, Source::SameRun, "旧配置未通过恢复校验");
             if (!rollback) {
-                forRollback.Set("engineSession", _engineSession);
-                Reinitialize(forRollback);
+                Reinitialize(Retained(captured, true));
                 rollback = co_await Until(*this, ready, "载入仿真", PatienceMs);
             }
-            if (rollback) error = error->Str() + "；恢复原配置失败：" + rollback->Str();
+        } catch (const std::exception& fault) {
+            rollback = Text(std::string_view(fault.what()));
         }
+        if (rollback) error = error->Str() + "；恢复原配置失败：" + rollback->Str();
     }
     _runtimeReloading = false;
     operation->Error = error;

@@ -83,7 +83,8 @@ void SimulationBridge::ReleaseStartHold() {
 }
 
 void SimulationBridge::EndRun(Text type) {
-    if (!_initialized) return;
+    // A second end would open another session, and the close that is due for this one would be lost.
+    if (!_initialized || _engineState == "stopping" || _engineState == "off") return;
     Model.State.Pressed = false;
     if (Tuning::RangeControl* throttle = Model.State.Ranges.Find("throttle")) throttle->SetValue(0.0);
     FlushControls(false, false);

@@ -143,6 +143,35 @@ TEST(SimulationBridge, AReloadRevivesAFailedSimulation) {
     EXPECT_TRUE(f.StartEngine());
 }
 
+TEST(SimulationBridge, AReloadThatThrowsIsOverAllTheSame) {
+    RuntimeFixture f;
+    f.Bridge.Start();
+    f.Run(0.1);
+    f.Bridge.SetInvinciblePackage(true, true);
+    f.Run(0.1);
+    // Told when the engine starts again
+    const Subscription listener = f.Bridge.StatusChanged.Subscribe([](const Text&) { throw std::runtime_error("no room"); });
+    const auto operation = f.Bridge.ReloadRuntimeTune(f.Model.CaptureTune(""), true);
+    ASSERT_TRUE(f.RunUntil(30, [&] { return operation->IsDone; }));
+    EXPECT_EQ(operation->Error, Text("no room"));
+    EXPECT_FALSE(f.Bridge.RuntimeReloading());
+    EXPECT_TRUE(f.Bridge.Initialized());
+}
+
+TEST(SimulationBridge, AnEngineStoppedTwiceClosesWhileTheSimulationIsLate) {
+    RuntimeFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    f.Bridge.StopEngine();
+    bool closing = false;
+    const Subscription watch = f.Bridge.EventReceived.Subscribe(
+        [&](const Physics::SimEvent& event) { closing |= event.Type == Physics::SimEventType::CloseEngine; });
+    ASSERT_TRUE(f.RunUntil(15, [&] { return closing; }));
+    f.Bridge.StopEngine();
+    f.Clock->Advance(500);
+    f.Bridge.Update();
+    EXPECT_TRUE(f.RunUntil(15, [&] { return f.Bridge.EngineState() == "off"; }));
+}
+
 TEST(SimulationBridge, AReloadWaitsWhileTheAppIsPausedAndStaysPaused) {
     RuntimeFixture f;
     f.Bridge.Start();
