@@ -179,6 +179,8 @@ private:
     DriveScene _scene = DriveScene::Engine;
     const Runtime::TrackLayout* _circuit;
     bool _raceGas = false, _raceBrake = false, _keyGas = false, _keyBrake = false;
+    /// The gas has been held since before the car lined up, and drives only after it was let go.
+    bool _gasIsOld = false;
     bool _raceHandbrake = false, _keyHandbrake = false;
     double _padSteer = 0, _keySteer = 0;
     /// The race holds one brake of its own.

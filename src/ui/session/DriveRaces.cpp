@@ -68,6 +68,9 @@ void DriveController::ReleaseRaceInputs() {
 }
 
 void DriveController::LineUp() {
+    _gasIsOld = _raceGas || _keyGas;
+    _raceThrottle = 0;
+    if (_throttle != 0) WriteThrottle(0);
     const SimFrame* frame = Frame();
     if (frame && frame->Drivetrain.SpeedKph > 0) Bridge.ResetDrivetrain(0);
 }
@@ -203,12 +206,14 @@ void DriveController::TickDrag(const SimFrame& frame, double dt) {
     const bool finished = frame.DragRace.Active && frame.DragRace.StageKind == Runtime::DragRaceStage::Finished;
     _dragStopping = finished || DragRunOff;
     HoldRaceBrake(_raceBrake || _keyBrake || _dragStopping);
+    const bool gas = _raceGas || _keyGas;
+    _gasIsOld = _gasIsOld && gas;
     if (SimulationDrivesThrottle()) {
         _simulationThrottle = true;
         return;
     }
     if (std::exchange(_simulationThrottle, false)) _raceThrottle = 0;
-    SlewRaceThrottle((_raceGas || _keyGas) && !_dragStopping && ThrottleActive() ? 100 : 0, dt);
+    SlewRaceThrottle(gas && !_gasIsOld && !_dragStopping && ThrottleActive() ? 100 : 0, dt);
 }
 
 bool DriveController::DragRaceActive() const { return Frame() && Frame()->DragRace.Active; }

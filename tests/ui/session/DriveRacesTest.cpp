@@ -205,3 +205,60 @@ TEST(DriveRaces, RunsADragRaceToItsEnd) {
     f.Run(0.1);
     EXPECT_FALSE(f.Bridge.Frame()->DragRace.Active);
 }
+
+TEST(DriveRaces, AFootThatWasOnTheGasBeforeTheCountdownIsNoFalseStart) {
+    DriveFixture f;
+    f.Drive.SetAutomatic(true);
+    ASSERT_TRUE(f.StartEngine());
+    f.Drive.SetScene(DriveScene::Drag);
+    for (const bool letGo : {false, true}) {
+        f.Drive.SetRaceKeys(true, false);
+        f.Run(1);
+        EXPECT_EQ(f.Drive.Throttle(), 100);
+        f.Drive.SetRaceKeys(!letGo, false);
+        f.Drive.RestartDragRace();
+        f.Run(1.5);
+        EXPECT_EQ(f.Bridge.Frame()->DragRace.Stage, "countdown") << letGo;
+        EXPECT_EQ(f.Drive.Throttle(), 0);
+        f.Drive.SetRaceKeys(false, false);
+        f.Run(0.1);
+        f.Drive.SetRaceKeys(true, false);
+        f.Run(1);
+        EXPECT_EQ(f.Bridge.Frame()->DragRace.Stage, "finished") << "but this is one";
+        f.Drive.EndDragRace();
+        f.Run(0.1);
+    }
+}
+
+TEST(DriveRaces, NothingKeepsTheThrottleOfAnEngineThatStopped) {
+    const std::pair<const char*, std::function<void(DriveFixture&)>> cases[] = {
+        {"drag race",
+         [](DriveFixture& f) {
+             f.Drive.ToggleDragRace();
+             f.Run(4);
+             ASSERT_EQ(f.Drive.Throttle(), 100);
+         }},
+        {"launch control", [](DriveFixture& f) {
+             f.Drive.SelectGear(1);
+             f.Run(0.5);
+             f.Drive.SetBrake(true);
+             f.Bridge.LaunchControlToggle();
+             f.Run(0.5);
+             ASSERT_EQ(f.Drive.Throttle(), 70);
+             f.Drive.SetBrake(false);
+         }}};
+    for (const auto& [name, drive] : cases) {
+        SCOPED_TRACE(name);
+        DriveFixture f;
+        f.Drive.SetAutomatic(true);
+        ASSERT_TRUE(f.StartEngine());
+        drive(f);
+        f.Drive.Stop();
+        ASSERT_TRUE(f.RunUntil(20, [&] { return f.Drive.IsOff(); }));
+        EXPECT_FALSE(f.Bridge.Frame()->DragRace.Active);
+        ASSERT_TRUE(f.StartEngine());
+        f.Run(3);
+        EXPECT_EQ(f.Drive.Throttle(), 0);
+        EXPECT_LT(f.Bridge.Frame()->Drivetrain.SpeedKph, 15);
+    }
+}
