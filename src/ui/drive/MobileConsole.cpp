@@ -64,6 +64,7 @@ void MobileConsole::BuildActions() {
 
 void MobileConsole::SetCollapsed(bool collapsed) {
     _collapsed = collapsed;
+    if (collapsed) ReleaseAll();
     SetClass("is-collapsed", collapsed);
     Ui::Show(*_body, !collapsed);
     Ui::Show(*_actions, !collapsed);

@@ -76,7 +76,11 @@ void AppShell::TryBuild() {
 }
 
 void AppShell::Subscribe() {
-    _controller->WorkspaceRequested.Add([this](const Text& id) { SelectWorkspace(id); });
+    _controller->WorkspaceRequested.Add([this](const Text& id) {
+        // A race covers every page.
+        _controller->SetScene(DriveScene::Engine);
+        SelectWorkspace(id);
+    });
     _controller->Notice.Add([this](const Text& text) { _session->Say(text); });
     _controller->RiskRequested.Add(
         [this](const Physics::JsonValue& risk) { _modals->Open(RiskDialog::Create(*_controller, risk)); });
@@ -158,6 +162,7 @@ void AppShell::OpenRace(bool dragStrip) {
     _keys.Release(*_controller);
     if (!_trackView) _trackView = &Application::Current()->Add<Visuals::TrackView>();
     _trackView->SetQuality(EngineViewBinding::QualityFor(UiSettings::Tier()));
+    ReleaseControls();
     SelectWorkspace("drive");
     if (dragStrip)
         _race->OpenDrag(*_trackView);

@@ -150,6 +150,8 @@ void AppShell::PlacePerfOverlay(Breakpoint breakpoint, const Platform::Insets& i
 void AppShell::ApplyConsolePadding() {
     if (!_root) return;
     const bool visible = _consoleVisible && _workspace == "drive";
+    // Once hidden it no longer hears that a finger is lifted.
+    if (!visible) _console->ReleaseAll();
     Ui::Show(*_console, visible);
     Ui::Toggle(*_root, "has-console", visible);
     Ui::Toggle(*_root, "console-collapsed", _console->Collapsed());

@@ -90,14 +90,30 @@ TEST(MobileConsole, FoldsAndRemembersIt) {
 TEST(MobileConsole, LetsGoWhenTheUserGoesElsewhere) {
     DriveApp app(Touch);
     app.StartEngine();
-    app.Press(app.In(".throttle-pad"), 0);
-    app.Press(BrakeButton(app), 1);
-    EXPECT_TRUE(app.Drive.BrakeHeld());
-    app.Press(app.In("发动机工坊"), 2);
-    app.Lift(2);
-    EXPECT_EQ(app.Shell.Workspace(), "engine");
-    EXPECT_EQ(app.Drive.Throttle(), 0);
-    EXPECT_FALSE(app.Drive.BrakeHeld());
+    const auto tap = [&app](const char* text) {
+        app.Press(app.In(text), 2);
+        app.Lift(2);
+    };
+    const std::tuple<const char*, std::function<void()>, std::function<void()>> cases[] = {
+        {"another page", [&] { tap("发动机工坊"); }, [&] { tap("驾驶与仪表"); }},
+        {"a race", [&] { app.Drive.SetScene(DriveScene::Circuit); }, [&] { app.Drive.SetScene(DriveScene::Engine); }},
+        {"a turned phone", [&] { app.Resize(914, 411); }, [&] { app.Resize(411, 914); }},
+        {"a folded console", [&] { tap("收起"); }, [&] { tap("驾驶台"); }}};
+    for (const auto& [name, leave, comeBack] : cases) {
+        SCOPED_TRACE(name);
+        app.Press(app.In(".throttle-pad"), 0);
+        app.Press(BrakeButton(app), 1);
+        EXPECT_EQ(app.Drive.Throttle(), 50);
+        EXPECT_TRUE(app.Drive.BrakeHeld());
+        leave();
+        app.Frames(2);
+        EXPECT_EQ(app.Drive.Throttle(), 0);
+        EXPECT_FALSE(app.Drive.BrakeHeld());
+        app.Lift(0);
+        app.Lift(1);
+        comeBack();
+        app.Frames(2);
+    }
 }
 
 struct Camera {

@@ -13,6 +13,7 @@
 #include "ui/drive/MobileConsole.h"
 #include "ui/kit/ParamRow.h"
 #include "ui/kit/UiSettings.h"
+#include "ui/race/RaceScreen.h"
 #include "visuals/engine/EngineView.h"
 
 using namespace Torvane;
@@ -215,6 +216,13 @@ TEST(AppShell, ARiskyStartIsTheUsersDecision) {
     ASSERT_TRUE(app.Shell.Modals()->IsOpen());
     app.Click("返回发动机工坊");
     EXPECT_FALSE(app.Shell.Modals()->IsOpen());
+    EXPECT_EQ(app.Shell.Workspace(), "engine");
+
+    app.Drive.SetScene(DriveScene::Circuit);
+    app.Drive.RiskRequested(risk);
+    app.Frames(2);
+    app.Click("返回发动机工坊");
+    EXPECT_FALSE(app.Shell.Race()->IsOpen());
     EXPECT_EQ(app.Shell.Workspace(), "engine");
 
     app.Drive.RiskRequested(risk);
