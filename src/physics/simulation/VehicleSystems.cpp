@@ -123,7 +123,7 @@ void UpdateBattery(SystemsState& s, double dt, const Running& engine, const Syst
 
 void UpdateTemperatures(SystemsState& s, double dt, const SystemsInput& input, bool running, double load, double wear,
                         double speedMs, double ambient) {
-    const double rise = ClampFinite(input.EngineTemperatureC, ambient, ambient, 240) - ambient;
+    const double rise = ClampFinite(input.EngineTemperatureC, ambient, -40, 240) - ambient;
     const double cooling = ClampFinite(input.Cooling, 0.65, 0, 2);
     double oil = ambient + 0.12 * rise, oilTau = 140;
     double coolant = ambient + 0.08 * rise, coolantTau = 95;
