@@ -46,6 +46,16 @@ TEST(Circuit, ACarPressedAgainstAWallGlidesAlong) {
     EXPECT_NEAR(car.Circuit.Track()->OdoM, 300, 0.1);
 }
 
+TEST(Circuit, ACarWithoutNumbersStaysOnTheTrack) {
+    TestBench car;
+    AppTrackState track = Straight();
+    track.Drift = true;
+    track.Slide.Slip = JsMath::NaN;
+    car.Circuit.Enter(track);
+    for (const double kph : {JsMath::NaN, 72.0, 72.0}) car.Circuit.Advance(TestCar::Dt, 72, kph, 0);
+    EXPECT_NEAR(car.Circuit.Track()->S, 20 * TestCar::Dt, 1e-9);
+}
+
 /// However hard the driver steers, the tyres keep a little for power and brakes.
 TEST(Circuit, FullSteeringLeavesSomeGrip) {
     for (const double kph : {60, 120, 240}) {
