@@ -49,6 +49,7 @@ void Read(ProfileConfig& profile, MemberReader read) {
             if (!point.IsArray() || point.Count() < 2) throw std::invalid_argument("A torque curve consists of pairs of numbers");
             profile.CatalogTorqueCurve->emplace_back(point[0].ToNumber(), point[1].ToNumber());
         }
+        if (curve.Count() < 2) throw std::invalid_argument("A torque curve needs at least two points");
     }
 }
 

@@ -32,6 +32,8 @@ TEST(Simulation, RefusesWhatItCannotRun) {
         {[](const JsonValue& c) { c["profile"].Set("firing", Js::Arr()); },
          "A real engine profile and firing order are required"},
         {[](const JsonValue& c) { c["transmission"].Set("ratios", Js::Arr()); }, "Transmission ratios are required"},
+        {[](const JsonValue& c) { c["profile"].Set("catalogTorqueCurve", Json("[[0.5, 1]]")); },
+         "A torque curve needs at least two points"},
     };
     for (const auto& [spoil, message] : broken) {
         const JsonValue config = TestConfig();
