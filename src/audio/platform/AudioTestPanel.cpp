@@ -125,11 +125,15 @@ void AudioTestPanel::DrawSound() {
 
 void AudioTestPanel::StartBenchmark() {
     if (_benchmark.IsRunning() || !_audio.Engine() || !_runner.Model()) return;
-    std::vector<Tuning::TuningModel::SimulationInput> jobs;
+    struct Job {
+        std::string Engine;
+        Tuning::TuningModel::SimulationInput Input;
+    };
+    std::vector<Job> jobs;
     const Tuning::TuningModel factory = Tuning::TuningModel::CreateDefault(_runner.Model()->Catalog);
     for (const char* id : MeasuredEngines) {
         try {
-            jobs.push_back(Tuning::TuningModel::Configure(factory.Catalog, factory.State, Text(id)));
+            jobs.push_back({id, Tuning::TuningModel::Configure(factory.Catalog, factory.State, Text(id))});
         } catch (const std::exception& fault) {
             Platform::Log::Warning(std::string("bench: ") + id + " " + fault.what());
         }
@@ -137,21 +141,24 @@ void AudioTestPanel::StartBenchmark() {
     const Platform::AudioOutput& output = Application::Current()->GetAudio();
     const int rate = output.SampleRate(), block = output.BlockLength();
     Say("benchmark running…");
-    _benchmark =
-        Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
-            const Platform::SystemInfo& device = Platform::SystemInfo::Current();
-            std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
-                                 " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +
-                                 " block=" + std::to_string(block);
-            for (const auto& job : jobs) {
+    _benchmark = Thread("EngineAudioBench", [this, jobs = std::move(jobs), banks = _audio.Engine()->Banks(), rate, block] {
+        const Platform::SystemInfo& device = Platform::SystemInfo::Current();
+        std::string report = "EngineAudioBench device=" + device.DeviceModel.Str() + " cpu=" + device.Processor.Str() +
+                             " cores=" + std::to_string(device.ProcessorCount) + " rate=" + std::to_string(rate) +
+                             " block=" + std::to_string(block);
+        for (const Job& job : jobs) {
+            report += "\nEngineAudioBench ";
+            try {
                 EngineSoundEngine engine(rate);
                 for (const auto& bank : banks) engine.LoadBank(bank);
-                report += "\nEngineAudioBench " +
-                          AudioBenchmark::Run(engine, job.Config, job.Controls, BenchmarkLength, block, 2).ToString();
+                report += AudioBenchmark::Run(engine, job.Input.Config, job.Input.Controls, BenchmarkLength, block, 2).ToString();
+            } catch (const std::exception& fault) {
+                report += job.Engine + ": " + fault.what();
             }
-            Platform::Log::Info(report);
-            Say(std::move(report));
-        });
+        }
+        Platform::Log::Info(report);
+        Say(std::move(report));
+    });
 }
 
 }  // namespace Torvane::Audio
