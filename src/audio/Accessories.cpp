@@ -78,7 +78,7 @@ void Accessories::ShiftClunk(bool engage, float strength) {
 }
 
 void Accessories::Shudder(float strength) {
-    _shudder = {0, 0.28f * strength};
+    _shudder = {0, 0.12f * strength};
     _shudderPhase = 0;
 }
 
