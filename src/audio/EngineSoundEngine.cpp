@@ -194,7 +194,7 @@ void EngineSoundEngine::PreparePops(int n) {
     _pops.OnsetGain = _master.PhonePopGain(PopSystem::PopRef * 0.707f);
     _pops.EnergyExponent = 0.7f - 0.45f * phone;
     _pops.EnergyCap = 1.6f - 0.4f * phone;
-    _master.PopTrainActive = _pops.TrainActive();
+    _master.PopTrainRoom = _pops.TrainActive() ? _pops.Room() : 0;
     _pops.BeginBlock(n);
 }
 

@@ -143,7 +143,7 @@ void MasterBus::Finish(float* output, int n, int channels) {
 
         Loudness.Detect((x.L + x.R) / 2 + SideChain[i]);
         if (i % LoudnessControl::Interval == 0) Loudness.Update(_phoneMix);
-        const float room = PopTrainActive ? Lerp(1, trainRoom, _phoneMix) : 1;
+        const float room = Lerp(1, trainRoom, _phoneMix * PopTrainRoom);
         _roomGain += (room - _roomGain) * (room < _roomGain ? roomDown : roomUp);
 
         const Stereo pops = Pops(i);

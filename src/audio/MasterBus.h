@@ -28,7 +28,7 @@ public:
     float Ceiling = 0.861f;
     // On a phone's speaker: how far a pop stands above the engine, its limits, and what a train of pops takes from the rest
     float PhonePopMarginDb = 7.5f, PhonePopMinDb = -24, PhonePopMaxDb = 8, PhoneTrainRoomDb = -6;
-    bool PopTrainActive = false;
+    float PopTrainRoom = 0;  ///< that a train of pops needs, 0..1
 
     // From any thread
     std::atomic<float> MasterVolume = 1;  ///< 0..2

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -49,8 +50,10 @@ public:
     void EndTrain();
     bool TrainActive() const { return _train.Active; }
 
+    /// How much room they need in the engine's sound, 0..1: none where the user has turned them off.
+    float Room() const { return std::min(1.0f, Level.load(std::memory_order_relaxed)); }
     /// What the engine is to be turned down by, never positive.
-    float DuckDb() const { return _duckDb; }
+    float DuckDb() const { return _duckDb * Room(); }
     std::int64_t PopsFired() const { return _popsFired; }
     std::int64_t CracklesFired() const { return _cracklesFired; }
     /// Told of each pop: the samples before it, its energy, and whether it is a bang.

@@ -68,6 +68,11 @@ TEST(PopSystem, MakesRoomForABang) {
     EXPECT_FLOAT_EQ(pops.System.DuckDb(), -16);
     pops.Run(static_cast<int>(0.05 * 48000));
     EXPECT_FLOAT_EQ(pops.System.DuckDb(), -16);
+    // Those that nobody hears need none.
+    for (const auto& [level, duckDb] : {std::pair(0.0f, 0.0f), {0.5f, -8.0f}, {2.0f, -16.0f}}) {
+        pops.System.Level = level;
+        EXPECT_FLOAT_EQ(pops.System.DuckDb(), duckDb) << level;
+    }
     pops.Run(48000);
     EXPECT_GT(pops.System.DuckDb(), -0.1f);
 }
