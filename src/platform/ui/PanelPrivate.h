@@ -1,8 +1,11 @@
 #pragma once
 
+#include <exception>
 #include <memory>
+#include <string>
 #include <vector>
 
+#include "platform/system/Log.h"
 #include "platform/ui/ElementPrivate.h"
 #include "platform/ui/Panel.h"
 #include "platform/ui/PanelEvents.h"
@@ -25,9 +28,16 @@ struct Panel::Private {
     Panel::Layout Layout;
     Panel::Events Events;
 
-    void Copy(const std::function<void(const Text&)>& write, Text text) {
+    /// False when the system refuses the text.
+    bool Copy(const std::function<void(const Text&)>& write, Text text) {
         OwnClipboard = std::move(text);
-        if (write) write(OwnClipboard);
+        try {
+            if (write) write(OwnClipboard);
+            return true;
+        } catch (const std::exception& fault) {
+            Log::Warning("Interface: the clipboard takes no text: " + std::string(fault.what()));
+            return false;
+        }
     }
     Text Paste(const std::function<Text()>& read) const { return read ? read() : OwnClipboard; }
 };

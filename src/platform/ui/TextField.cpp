@@ -183,8 +183,9 @@ void TextField::Press(Key key, bool shift, bool control) {
         case Key::C:
         case Key::X:
             if (!control || !marked) break;
-            _panel->_private->Copy(_panel->WriteClipboard, _value.View().substr(e.First(), e.Last() - e.First()));
-            if (key == Key::X) Replace("");
+            if (_panel->_private->Copy(_panel->WriteClipboard, _value.View().substr(e.First(), e.Last() - e.First())) &&
+                key == Key::X)
+                Replace("");
             break;
         case Key::V:
             if (control) Replace(_panel->_private->Paste(_panel->ReadClipboard));

@@ -1,4 +1,5 @@
 #include <sstream>
+#include <stdexcept>
 
 #include "platform/ui/UiFixture.h"
 
@@ -86,6 +87,13 @@ TEST_F(TextFieldTest, EditsAsOneKnowsIt) {
         EXPECT_EQ(Field->Value(), value) << script;
         Field->Blur();
     }
+}
+
+TEST_F(TextFieldTest, NothingIsCutIntoAClipboardThatRefuses) {
+    Panel.WriteClipboard = [](const Text&) { throw std::runtime_error("no clipboard"); };
+    Field->Focus();
+    Type("abcd [^a] [^c] [^x]");
+    EXPECT_EQ(Field->Value(), "abcd");
 }
 
 TEST_F(TextFieldTest, ReportsEachEditOrOnlyTheLast) {
