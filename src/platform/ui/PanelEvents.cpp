@@ -10,6 +10,8 @@ namespace {
 
 /// How far a finger goes up or down before the scroll view takes it, in points.
 constexpr float ScrollThreshold = 8;
+/// No hand holds a pointer more quietly, in points.
+constexpr float Tremble = 3;
 
 bool HasPosition(EventType type) {
     return type <= EventType::PointerCancel || type == EventType::Click || type == EventType::Wheel;
@@ -111,6 +113,7 @@ void Panel::Events::Down(int id, PointerKind kind, int button, Point position, i
     if (first) {
         pointer.DownPosition = position;
         pointer.Pressed = target->shared_from_this();
+        pointer.PressedAt = target->ToLocal(position);
         pointer.Clicks = kind != PointerKind::Mouse || button == 0;
         pointer.Scrolls = scrolls ? std::static_pointer_cast<ScrollView>(scrolls->shared_from_this()) : nullptr;
     }
@@ -159,13 +162,22 @@ void Panel::Events::Move(int id, PointerKind kind, Point position) {
     Send(event, *target);
 }
 
+/// What was pressed may have moved away under a pointer that stands still, as when the press settles a text field and its
+/// error vanishes. The release belongs to it all the same.
+Point Panel::Events::PlaceOfRelease(const Pointer& pointer, Point position) const {
+    const Point way = position - pointer.DownPosition;
+    if (!pointer.Pressed || pointer.Pressed->_panel != &_panel || way.Length() > Tremble) return position;
+    return pointer.Pressed->ToPanel(pointer.PressedAt) + way;
+}
+
 void Panel::Events::Up(int id, int button, Point position) {
     LetGo();
     const Pointer* pointer = Find(id);
     if (!pointer) return;
     const PointerKind kind = pointer->Kind;
-    if (Element* target = TargetOf(id, position)) {
-        UiEvent event{.Type = EventType::PointerUp, .PointerId = id, .Kind = kind, .Button = button, .Position = position};
+    const Point place = PlaceOfRelease(*pointer, position);
+    if (Element* target = TargetOf(id, place)) {
+        UiEvent event{.Type = EventType::PointerUp, .PointerId = id, .Kind = kind, .Button = button, .Position = place};
         Send(event, *target);
     }
     Pointer* lifted = Find(id);
@@ -177,9 +189,9 @@ void Panel::Events::Up(int id, int button, Point position) {
     const bool clicks = lifted->Clicks && !lifted->Holder;
     End(id);
     if (!clicks || !pressed || pressed->_panel != &_panel) return;
-    const Element* released = _panel.Pick(position);
+    const Element* released = _panel.Pick(place);
     if (!released) return;
-    UiEvent event{.Type = EventType::Click, .PointerId = id, .Kind = kind, .Button = button, .Position = position};
+    UiEvent event{.Type = EventType::Click, .PointerId = id, .Kind = kind, .Button = button, .Position = place};
     Send(event, CommonAncestor(*pressed, *released));
 }
 

@@ -60,6 +60,8 @@ private:
         std::shared_ptr<Element> Holder;
         bool ForDrag = false;
         std::shared_ptr<Element> Pressed;
+        /// Where in it.
+        Point PressedAt;
         bool Clicks = false;
         /// Takes the pointer over when it moves up or down.
         std::shared_ptr<ScrollView> Scrolls;
@@ -68,6 +70,7 @@ private:
     Pointer* Find(int id);
     const Pointer* Find(int id) const { return const_cast<Events*>(this)->Find(id); }
     Element* TargetOf(int id, Point position);
+    Point PlaceOfRelease(const Pointer& pointer, Point position) const;
     /// After the last button went up, or a cancel: gives the holder its loss and forgets the press.
     void End(int id);
     static void Lose(const std::shared_ptr<Element>& holder, int id);

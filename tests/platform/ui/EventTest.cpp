@@ -67,6 +67,7 @@ protected:
                     element.Set(StyleProperty::Display, Display::None);
                 else
                     element.Remove();
+                Panel.Update(0);
                 continue;
             }
             const bool mouse = who == "mouse" || who == "right";
@@ -122,6 +123,8 @@ const Sequence Sequences[] = {
      "button down, slider down, slider up, button up"},
     {"ClickInsideOnePart", "finger down 10 85; finger up 10 105", "click"},
     {"NoClickAcrossParts", "mouse down 10 100; mouse up 10 150; mouse down 10 150; mouse up 10 100", ""},
+    {"ClickOnWhatMovedAway", "mouse down 10 100; button hide; mouse to 11 101; mouse up 11 101", "click"},
+    {"NoClickWhereThePointerFollowed", "mouse down 10 100; button hide; mouse to 10 110; mouse up 10 110", ""},
     {"NoClickWithTheSecondButton", "right down 10 100; right up 10 100", ""},
     {"CancelLosesThePointer", "finger down 10 60; finger cancel; finger up 10 60", "slider down, slider lost"},
     {"DisabledWhileHeld", "mouse down 10 10; button off; mouse up 10 10; mouse down 10 10; mouse up 10 10",
