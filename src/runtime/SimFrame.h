@@ -136,6 +136,12 @@ struct SimFrame : Physics::SimulationState {
     Text EngineType;
     double SlowMotionScale = 1;
     BrakeFrame Brakes;
+    /// The second half of the turbochargers comes in after the first.
+    bool SequentialTurbos = false;
+    /// How fast the second half of the turbochargers turns, 0..1: as the others, unless they work in sequence.
+    double SecondTurboSpool() const {
+        return SequentialTurbos && EngineFlow.IsFull ? EngineFlow.SecondaryTurboSpool : EngineFlow.TurboSpool;
+    }
 
     DragRaceFrame DragRace;
     TrackFrame Track;

@@ -241,3 +241,15 @@ TEST(SimulationBridge, PredictsAnOpponentThatDrivesLikeACar) {
     car.Ratios.clear();
     EXPECT_TRUE(std::isnan(DragOpponent::Predict(car)));
 }
+
+TEST(SimulationBridge, EveryTurbochargerTurns) {
+    for (const char* engine : {"custom", "w16"}) {
+        RuntimeFixture f;
+        f.Model.SelectEngine(engine);
+        ASSERT_TRUE(f.StartEngine());
+        f.Bridge.SetControlValue("throttle", 100);
+        f.Run(3);
+        EXPECT_GT(f.Bridge.Frame()->EngineFlow.PrimaryTurboSpool, 0.5) << engine;
+        EXPECT_GT(f.Bridge.Frame()->SecondTurboSpool(), 0.5) << engine;
+    }
+}

@@ -126,6 +126,9 @@ struct InductionConfig {
     double BovThresholdKpa;  ///< kPa
 
     static InductionConfig Bind(const JsonValue& v);
+
+    /// Four turbochargers that work in two pairs, one after the other.
+    bool SequentialTurbos() const { return Turbo && TurboSystem == "sequentialQuad"; }
 };
 
 struct TransmissionConfig {

@@ -65,7 +65,7 @@ void EnginePose::Read(const Runtime::SimFrame& frame, const EngineVisualSpec& sp
     ExhaustTemperatureC = static_cast<float>(fire.ManifoldC > 0 ? fire.ManifoldC : frame.Systems.ExhaustTempC);
     AfterfireFlash = static_cast<float>(std::max(fire.PipeFlash, fire.Flame * 0.6));
     TurboSpool = static_cast<float>(flow.IsFull ? flow.PrimaryTurboSpool : flow.TurboSpool);
-    SecondarySpool = static_cast<float>(flow.IsFull ? flow.SecondaryTurboSpool : flow.TurboSpool);
+    SecondarySpool = static_cast<float>(frame.SecondTurboSpool());
     SuperchargerDrive = static_cast<float>(flow.SuperchargerDrive);
     ThrottleAngleDeg = static_cast<float>(flow.ThrottleAngleDeg);
     VisualTime = frame.VisualTime;

@@ -219,10 +219,9 @@ void TailFlowChart::DrawTurbos(ChartMesh& mesh, const ChartContext& context, con
     const auto& flows = context.Frame->EngineFlow;
     const float blade = _turboRadius * 0.72f;
     for (std::size_t i = 0; i < _turboCount; i++) {
-        // Of four, the second pair has a speed of its own.
-        const double spool = !flows.IsFull                ? flows.TurboSpool
-                             : _turboCount == 4 && i >= 2 ? flows.SecondaryTurboSpool
-                                                          : flows.PrimaryTurboSpool;
+        const double spool = _turboCount == 4 && i >= 2 ? context.Frame->SecondTurboSpool()
+                             : flows.IsFull             ? flows.PrimaryTurboSpool
+                                                        : flows.TurboSpool;
         const auto strength = static_cast<float>(spool);
         for (int j = 0; j < 5; j++) {
             const double angle = Tau * j / 5 + context.Time * (3 + 36 * spool);
