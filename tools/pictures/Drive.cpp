@@ -30,8 +30,8 @@ void Drive(TestApp& app, const PageSwitches& switches, UI::DriveController& cont
 
 const Page drive(
     "drive",
-    "The drive page: --engine ID, --rpm N (0 leaves the engine off), --throttle PERCENT, --gear N, --alert TEXT, --scroll "
-    "POINTS, --folded",
+    "The drive page: --engine ID, --rpm N (0 leaves the engine off), --throttle PERCENT, --gear N, --alert TEXT, --failed "
+    "REASON, --scroll POINTS, --folded",
     [](TestApp& app, const PageSwitches& switches) {
         auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
         auto& shell = app.App.Add<UI::AppShell>();
@@ -50,6 +50,11 @@ const Page drive(
         if (switches.Has("alert"))
             const_cast<Runtime::SimFrame*>(runner.Frame())->Systems.Alerts = {{"", switches.Value("alert", ""), "warning"},
                                                                               {"", "机油过热", "critical"}};
+        if (switches.Has("failed")) {
+            auto& damage = const_cast<Runtime::SimFrame*>(runner.Frame())->Damage;
+            damage.Present = damage.Failed = true;
+            damage.Fault = switches.Value("failed", "");
+        }
         // The needles and texts follow, without the engine, which takes the most time.
         UI::Ui::Show(shell.Drive()->Viewport(), false);
         app.Frames(60);

@@ -1,0 +1,243 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <limits>
+#include <set>
+
+#include "harness/TestApp.h"
+#include "physics/values/JsonText.h"
+#include "runtime/platform/TorvaneRunner.h"
+#include "ui/kit/Collapsible.h"
+#include "ui/session/pages/GarageDialog.h"
+#include "ui/session/pages/WorkshopPage.h"
+#include "ui/shell/AppShell.h"
+#include "ui/shell/RiskDialog.h"
+#include "ui/shell/StartDialogs.h"
+
+namespace Torvane::UI {
+
+namespace {
+
+using Platform::ScrollView;
+
+/// Half a point may get lost where boxes are rounded to pixels.
+constexpr float Tolerance = 1;
+
+bool Holds(const Rect& outer, const Rect& inner) {
+    return inner.X >= outer.X - Tolerance && inner.Y >= outer.Y - Tolerance && inner.Right() <= outer.Right() + Tolerance &&
+           inner.Bottom() <= outer.Bottom() + Tolerance;
+}
+
+bool Overlap(const Rect& a, const Rect& b) {
+    return std::min(a.Right(), b.Right()) - std::max(a.X, b.X) > Tolerance &&
+           std::min(a.Bottom(), b.Bottom()) - std::max(a.Y, b.Y) > Tolerance;
+}
+
+bool IsButton(const Element& element) {
+    for (const char* kind : {"btn", "segmented__item", "choice", "switch", "number-field", "text-input", "collapsible__header",
+                             "garage-card", "throttle-pad", "slider"})
+        if (element.HasClass(kind)) return element.Pickable;
+    return false;
+}
+
+/// To the upper edge: below, the console may lie over the page.
+void ScrollTo(const Element& element, ScrollView& scroll) {
+    scroll.SetOffset(scroll.Offset() + element.WorldBounds().Y - scroll.WorldBounds().Y);
+    element.GetPanel()->Update(0);
+}
+
+/// Looks over all that is displayed, and tells what a user can't read or press.
+class Inspection {
+public:
+    Inspection(TestApp& app, Element& shown) : _app(app) { Visit(shown, nullptr, nullptr); }
+
+    std::set<std::string> Faults;
+
+private:
+    void Visit(Element& element, const Element* button, ScrollView* scroll) {
+        if (!element.IsDisplayed() || !element.Style().Visible || element.Style().Opacity == 0) return;
+        if (auto* view = dynamic_cast<ScrollView*>(&element)) scroll = view;
+        if (const auto* label = dynamic_cast<const Label*>(&element)) Read(*label, button, scroll);
+        if (IsButton(element)) {
+            Reach(element, scroll);
+            button = &element;
+        }
+        for (const auto& child : std::vector(element.Children())) Visit(*child, button, scroll);
+    }
+
+    void Read(const Label& label, const Element* button, const ScrollView* scroll) {
+        const Text& text = label.GetText();
+        if (text.Empty() || label.WorldBounds().Width == 0) return;
+        const Platform::ComputedStyle& style = label.Style();
+        const Platform::TextFormat format{style.FontSize,      style.Bold,       style.TabularDigits,
+                                          style.LetterSpacing, style.LineHeight, _app.Panel.PixelsPerPoint()};
+        const Rect content = label.ContentRect();
+        const float room = style.WrapText ? content.Width + Tolerance : std::numeric_limits<float>::infinity();
+        const Platform::TextLayout& lines = Platform::LayOutText(text.View(), format, room);
+        const float free = content.Width - lines.Width;
+        const float left = style.TextAlign == Platform::TextAlign::Left    ? 0
+                           : style.TextAlign == Platform::TextAlign::Right ? free
+                                                                           : free / 2;
+        const Point corner = label.ToPanel({content.X + left, content.Y});
+        const Point end = label.ToPanel({content.X + left + lines.Width, content.Y + lines.Height});
+        const Rect place{corner.X, corner.Y, end.X - corner.X, end.Y - corner.Y};
+
+        if (button && !Holds(button->WorldBounds(), place)) Fault("leaves its button", text);
+        if (style.Ellipsis && lines.Width > content.Width + Tolerance) Fault("is cut", text);
+        for (const Element* outer = label.Parent(); outer; outer = outer->Parent()) {
+            const Rect box = outer->WorldBounds();
+            // What a scroll view hides below and above can be brought in.
+            const bool scrolls = dynamic_cast<const ScrollView*>(outer);
+            if (!outer->Style().ClipsChildren && !scrolls && outer->Parent()) continue;
+            const bool fits = scrolls ? place.X >= box.X - Tolerance && place.Right() <= box.Right() + Tolerance : Holds(box, place);
+            if (!fits) Fault("leaves " + NameOf(*outer), text);
+            if (scrolls) break;
+        }
+        // What scrolls passes under what stands.
+        // Between the glyphs of two lines is room. What scrolls passes under what stands.
+        const float spare = lines.Height / static_cast<float>(lines.Lines.size()) * 0.25f;
+        const Rect glyphs{place.X, place.Y + spare, place.Width, place.Height - 2 * spare};
+        for (const ShownText& other : _texts)
+            if (other.Scroll == scroll && Overlap(other.Glyphs, glyphs)) Fault("lies over “" + other.Text.Str() + "”", text);
+        _texts.push_back({text, glyphs, scroll});
+    }
+
+    /// A press anywhere on it has to reach it, once it is scrolled to.
+    void Reach(Element& button, ScrollView* scroll) {
+        const auto bounds = [&] { return button.WorldBounds(); };
+        if (bounds().Width == 0) return;
+        const float before = scroll ? scroll->Offset() : 0;
+        if (scroll) ScrollTo(button, *scroll);
+        Rect box = bounds();
+        if (scroll) box.Height = std::min(box.Height, scroll->WorldBounds().Bottom() - box.Y);
+        constexpr float Inside[] = {0.1f, 0.5f, 0.9f};
+        for (const float x : Inside)
+            for (const float y : Inside) {
+                const Element* hit = _app.Panel.Pick({box.X + x * box.Width, box.Y + y * box.Height});
+                if (!hit || !hit->IsInside(button))
+                    Fault("is covered by " + (hit ? NameOf(*hit) : "nothing"), Caption(button));
+            }
+        if (scroll) {
+            scroll->SetOffset(before);
+            _app.Panel.Update(0);
+        }
+    }
+
+    static std::string Caption(const Element& button) {
+        std::string texts = TestApp::Texts(button) + NameOf(button);
+        std::ranges::replace(texts, '\n', ' ');
+        return texts;
+    }
+    static std::string NameOf(const Element& element) {
+        for (const char* name : {"btn", "console", "fault-banner", "modal", "toast", "scroll-view", "viewport", "card", "app"})
+            if (element.HasClass(name)) return name;
+        return "an element";
+    }
+    void Fault(const std::string& what, const Text& text) { Faults.insert("“" + text.Str() + "” " + what); }
+
+    struct ShownText {
+        Torvane::Text Text;
+        Rect Glyphs;
+        const ScrollView* Scroll;
+    };
+    TestApp& _app;
+    std::vector<ShownText> _texts;
+};
+
+struct Device {
+    const char* Name;
+    int Width, Height;
+    bool Touch;
+};
+
+class PageFit : public testing::TestWithParam<Device> {
+protected:
+    PageFit()
+        : App({.Width = GetParam().Width, .Height = GetParam().Height, .Scale = 1, .Touch = GetParam().Touch}),
+          Runner(App.App.Add<Runtime::TorvaneRunner>()),
+          Shell(App.App.Add<AppShell>()) {
+        App.Frames(3);
+    }
+
+    void Inspect(const char* page) {
+        App.Frames(2);
+        Element& shown = Shell.Modals()->IsOpen() ? static_cast<Element&>(*Shell.Modals()) : App.Panel.Root();
+        for (const std::string& fault : Inspection(App, shown).Faults) ADD_FAILURE() << page << ": " << fault;
+    }
+    void Press(std::string_view what) {
+        const Element* element = App.Find(what);
+        ASSERT_TRUE(element) << what;
+        for (Element* outer = element->Parent(); outer; outer = outer->Parent())
+            if (auto* scroll = dynamic_cast<ScrollView*>(outer)) ScrollTo(*element, *scroll);
+        App.Click(what);
+        App.Frames(2);
+    }
+    void GoTo(const Text& workspace) {
+        Shell.SelectWorkspace(workspace);
+        App.Frames(2);
+        Unfold(App.Panel.Root());
+    }
+    static void Unfold(Element& element) {
+        if (auto* part = dynamic_cast<Collapsible*>(&element)) part->SetExpanded(true);
+        for (const auto& child : std::vector(element.Children())) Unfold(*child);
+    }
+
+    TestApp App;
+    Runtime::TorvaneRunner& Runner;
+    AppShell& Shell;
+};
+
+}  // namespace
+
+TEST_P(PageFit, EverythingCanBeReadAndPressed) {
+    GoTo("drive");
+    Inspect("drive");
+    Press("赛道");
+    Inspect("circuits");
+    Press(".modal__close");
+
+    GoTo("engine");
+    Inspect("workshop");
+    Press(".engine-card__garage");
+    Inspect("garage");
+    Press(".garage-card");
+    Inspect("an engine of the garage");
+    Press(".modal__close");
+    Shell.Session()->SavePreset("赛道日的调校，雨天用的那一套");
+    App.Frames();
+    Press("删除");
+    Inspect("deletion");
+    Press(".modal__close");
+    Press("导出备份");
+    Press("从文件导入");
+    Inspect("backup files");
+    Press(".modal__close");
+
+    GoTo("vehicle");
+    Inspect("vehicle");
+    Press(".topbar__settings");
+    Unfold(*Shell.Modals());
+    Inspect("settings");
+
+    WelcomeDialog::Groups = {"123456789", "987654321"};
+    Shell.Modals()->Open(WelcomeDialog::Create({}));
+    Inspect("welcome");
+    Shell.Modals()->Open(StartRecoveryDialog::Create(Text("Torvane-启动失败前的调校-20260101-120000.json")));
+    Inspect("recovery");
+    Shell.Modals()->Open(RiskDialog::Create(
+        *Shell.Controller(),
+        Physics::JsonReader::Parse(
+            R"({"issues":[{"id":"boost","level":"critical","label":"增压过高","currentValue":"3.5 bar","suggestedTarget":"2.4 bar",
+                "alternatives":["降低目标增压","提高缸体强化"]}]})",
+            false)));
+    Inspect("risk");
+}
+
+INSTANTIATE_TEST_SUITE_P(OnA, PageFit,
+                         testing::Values(Device{"SmallPhone", 320, 568, true}, Device{"Phone", 411, 914, true},
+                                         Device{"SmallPhoneOnItsSide", 640, 360, true}, Device{"PhoneOnItsSide", 800, 360, true},
+                                         Device{"Tablet", 1024, 768, true}, Device{"UprightTablet", 768, 1024, true},
+                                         Device{"Notebook", 1366, 768, false}, Device{"Desktop", 1920, 1080, false}),
+                         [](const auto& device) { return device.param.Name; });
+
+}  // namespace Torvane::UI
