@@ -11,7 +11,8 @@ ControlsCard::ControlsCard(DriveController& controller) : Element("card controls
     Element& quick = Ui::Box("controls-layout__quick", layout);
     BuildThrottle(Ui::Box("field", quick));
     BuildGearbox(Ui::Box("field", quick));
-    BuildRepairs(Ui::Box("btn-row", quick));
+    _repairs = &Ui::Box("btn-row", quick);
+    BuildRepairs(*_repairs);
     _hint = &Ui::Text("空格 启动/熄火 · W/↑ 节气门 · S/↓ 刹车 · Q/E 换挡（1 挡以下为 N）", "controls-hint", *this);
 
     _touches.Add(*_start);
@@ -92,7 +93,12 @@ void ControlsCard::Refresh() {
 
     const Runtime::SimFrame* frame = _controller.Frame();
     const bool known = frame && frame->HasState;
-    _repairEngine->SetClass("is-attention", known && frame->Damage.Present && frame->Damage.Failed);
+    const bool broken = known && frame->Damage.Present && frame->Damage.Failed;
+    if (broken != _repairEngine->HasClass("is-attention")) {
+        _repairEngine->SetClass("is-attention", broken);
+        // What helps now comes first, so that a window of the usual size shows it.
+        broken ? _repairs->SendToBack() : _repairs->BringToFront();
+    }
     _repairGearbox->SetClass("is-attention", known && frame->TransmissionDamage.Present && frame->TransmissionDamage.Failed);
 }
 

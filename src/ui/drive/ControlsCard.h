@@ -41,6 +41,7 @@ private:
     Element* _gearChips;
     /// Neutral and the forward gears.
     std::vector<PressButton*> _gears;
+    Element* _repairs;
     PressButton* _repairEngine;
     PressButton* _repairGearbox;
     Label* _hint;

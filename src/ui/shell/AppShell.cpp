@@ -169,6 +169,7 @@ void AppShell::OpenRace(bool dragStrip) {
     else
         _race->Open(*_trackView, _controller->Circuit());
     Ui::Show(*_app, false);
+    _toast->RemoveClass("is-visible");
     _orientation.Lock();
 }
 

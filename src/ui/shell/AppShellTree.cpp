@@ -73,12 +73,16 @@ void AppShell::BuildTree() {
     _app = &Ui::Box("app", *_root);
     BuildTopBar();
     BuildPages();
-    BuildMessages();
+    BuildFaultBanner();
 
     _race = &_root->Make<RaceScreen>(*_controller);
     _race->ExitRequested.Add([this] { _controller->SetScene(DriveScene::Engine); });
     _perfOverlay = &_root->Make<PerfOverlay>();
     _modals = &_root->Make<ModalHost>();
+    // A dialog's answers are read over it.
+    _toast = &Ui::Box("toast", *_root);
+    _toast->Pickable = false;
+    _toastText = &Ui::Text("", "toast__text", *_toast);
     _reloadOverlay = &Ui::Box("reload-overlay", *_root);
     Element& card = Ui::Box("reload-overlay__card", *_reloadOverlay);
     Ui::Box("reload-overlay__spinner", card);
@@ -128,14 +132,11 @@ void AppShell::BuildPages() {
     _console->CollapsedChanged.Add([this](auto&&...) { ApplyConsolePadding(); });
 }
 
-void AppShell::BuildMessages() {
+void AppShell::BuildFaultBanner() {
     _faultBanner = &Ui::Box("fault-banner", *_app);
     Ui::Box("fault-banner__icon", *_faultBanner);
     _faultText = &Ui::Text("", "fault-banner__text", *_faultBanner);
     Ui::Show(*_faultBanner, false);
-    _toast = &Ui::Box("toast", *_app);
-    _toast->Pickable = false;
-    _toastText = &Ui::Text("", "toast__text", *_toast);
 }
 
 }  // namespace Torvane::UI

@@ -169,6 +169,18 @@ TEST(AppShell, MessagesReachTheUserWhereHeIs) {
     EXPECT_TRUE(app.ShowsToast());
     app.Wait(3);
     EXPECT_FALSE(app.ShowsToast());
+
+    // Over a dialog, too
+    app.Click("设置");
+    app.Shell.Session()->Say("机油已更换");
+    app.Frames();
+    EXPECT_TRUE(app.ShowsToast());
+    const auto& layers = app.Panel.Root().Children();
+    const auto place = [&](const Element& layer) {
+        return std::ranges::find(layers, &layer, [](const auto& child) { return child.get(); });
+    };
+    EXPECT_LT(place(*app.Shell.Modals()), place(app.Get(".toast")));
+    EXPECT_NE(place(app.Get(".toast")), layers.end());
 }
 
 TEST(AppShell, ABrokenEngineSaysWhy) {
