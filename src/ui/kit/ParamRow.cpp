@@ -28,6 +28,8 @@ ParamRow::ParamRow(const Text& label, const Text& unit, double min, double max, 
     _error = &Ui::Text({}, "param__error", *this);
     Ui::Show(*_error, false);
 
+    // Whatever is typed next is judged anew, the accepted value too.
+    Field.Input.On(EventType::FocusOut, [this](UiEvent&) { SetError({}); });
     Field.Committed.Add([this](const Text& text) { Committed(text); });
     Slider.Changed.Add([this, decimals = RangeSlider::Decimals(step)](double value) {
         _afterHold.reset();
@@ -53,6 +55,8 @@ void ParamRow::SetRange(double min, double max) {
 }
 
 void ParamRow::SetValue(std::optional<double> value, double sliderFallback) {
+    // With another tune the refused value is of no interest any more.
+    if (std::exchange(_value, value) != value) SetError({});
     Field.SetText(value ? NumberField::Format(*value, 6) : std::string());
     const double shown = value.value_or(sliderFallback);
     // A refused value stays under the finger until the knob is let go.

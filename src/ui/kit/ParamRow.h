@@ -35,6 +35,8 @@ public:
 
 private:
     double _min, _max;
+    /// As the owner last gave it
+    std::optional<double> _value;
     const double _step;
     /// Where the slider goes when it is let go.
     std::optional<double> _afterHold;

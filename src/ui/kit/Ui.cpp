@@ -19,6 +19,12 @@ Element& Ui::CardHead(const Torvane::Text& title, Element& card, const Torvane::
     return Box("card__trailing", head);
 }
 
+void Ui::ForgetErrors(Element& element) {
+    element.RemoveClass("is-error");
+    if (element.HasClass("param__error")) Show(element, false);
+    for (const auto& child : element.Children()) ForgetErrors(*child);
+}
+
 void Ui::AddClasses(Element& element, std::string_view classes) {
     Platform::ForEachClass(classes, [&](std::string_view name) { element.AddClass(name); });
 }

@@ -47,9 +47,18 @@ void TuneSession::Changed(Effect effect) {
 
 void TuneSession::Say(const std::optional<Text>& text) {
     if (!text || text->Empty()) return;
-    const Text message = TuningText::Map(NeutralNames::Sanitize(*text));
+    const Text message = Worded(*text);
     _lastStatus = message;
     Status(message);
+}
+
+Text TuneSession::Worded(const Text& text) const {
+    // The tune names a refused value by its key.
+    std::string message = text.Str();
+    for (const Text& key : Tuning::EngineBuild::Keys)
+        if (const std::size_t at = message.find(key.Str() + " 必须"); at != std::string::npos)
+            message.replace(at, key.Size() + 1, "“" + BuildLabel(key).Str() + "”");
+    return TuningText::Map(NeutralNames::Sanitize(message));
 }
 
 void TuneSession::Tick(double seconds) {

@@ -50,6 +50,8 @@ public:
     const std::optional<Text>& LastStatus() const { return _lastStatus; }
     /// Announces a message; an absent or empty one is ignored.
     void Say(const std::optional<Text>& text);
+    /// As the user reads it. Every message and every refusal passes here.
+    Text Worded(const Text& text) const;
 
     /// Once a displayed frame, after the controller's.
     void Tick(double seconds);
@@ -89,6 +91,8 @@ public:
     /// Built as a rotary engine by its factory.
     bool RotaryBorn() const;
     bool IsRotary() const;
+    /// Of the field in which the user changes a value of the build.
+    Text BuildLabel(std::string_view key) const;
 
     // Engine edits
     std::optional<Text> SetBuildValue(const Text& key, const JsonValue& value);

@@ -183,6 +183,7 @@ bool TuneSession::ImportBackup(std::string_view text, Text& message) {
     } catch (const std::exception& fault) {
         message = std::string("导入失败：") + fault.what();
     }
+    message = Worded(message);
     Say(message);
     return imported;
 }

@@ -114,6 +114,8 @@ void AppShell::SelectWorkspace(const Text& id) {
     _controller->Model.State.Workspace = _workspace;
     if (!_drive) return;
     if (_workspace != "drive") ReleaseControls();
+    // They are about values that the user has left, perhaps with their engine.
+    for (Element* page : std::initializer_list<Element*>{_drive, _workshop, _vehicle}) Ui::ForgetErrors(*page);
     Ui::Show(*_drive, _workspace == "drive");
     Ui::Show(*_workshop, _workspace == "engine");
     Ui::Show(*_vehicle, _workspace == "vehicle");

@@ -144,7 +144,7 @@ TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
     f.Session.SetMaterial("seal", "dlc");
 
     EXPECT_EQ(f.Session.CommitReinforcement("block", "2"), std::nullopt);
-    EXPECT_EQ(f.Session.CommitReinforcement("block", "-1"), Text("强化倍率必须是有限正数"));
+    EXPECT_EQ(f.Session.CommitReinforcement("block", "-1"), Text("强化倍率必须是大于 0 的数字"));
     EXPECT_EQ(f.Session.Reinforcement().Block, 2);
     f.Session.SetInvincible(true);
     f.Session.RestoreFactory();

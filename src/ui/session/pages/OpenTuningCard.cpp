@@ -85,8 +85,7 @@ void OpenTuningCard::AddActions() {
     const auto add = [&](const Text& label, std::function<void()> action) {
         row.Make<PressButton>(label, "secondary", "btn--small").Clicked.Add([this, action = std::move(action)] {
             // Refused values go with the old build.
-            for (const NumberRow& number : _numbers) number.Row->SetError({});
-            for (const ChoiceRow& choice : _choices) ShowError(*choice.Error, {});
+            Ui::ForgetErrors(*this);
             action();
         });
     };
@@ -230,13 +229,13 @@ void OpenTuningCard::ShowRotaryFields(bool rotary) {
     Ui::Show(*Number("rodRatio").Row, !rotary);
     Ui::Show(*Choice("firingStyle").Box, !rotary);
 
-    const auto name = [&](std::string_view key, const Text& label, const Text& help) {
+    const auto name = [&](std::string_view key, const Text& help) {
         const NumberRow& field = Number(key);
-        field.Row->SetLabel(rotary ? label : Member(field.Definition, "label"));
+        field.Row->SetLabel(_session.BuildLabel(key));
         field.Row->SetHelp(rotary ? help : Member(field.Definition, "help"));
     };
-    name("boreMm", "转子半径 R", RotorRadiusHelp);
-    name("strokeMm", "转子宽度（等效）", RotorWidthHelp);
+    name("boreMm", RotorRadiusHelp);
+    name("strokeMm", RotorWidthHelp);
 
     // To an engine that was built as a rotary one, "inline" means what it was.
     const bool rotaryBorn = _session.RotaryBorn();

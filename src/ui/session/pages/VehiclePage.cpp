@@ -106,6 +106,7 @@ void VehiclePage::AddGear() {
     Label& speed = Ui::Text("", "ratio-row__speed", row);
     Label& error = Ui::Text("", "param__error ratio-row__error", row);
     Ui::Show(error, false);
+    ratio.Input.On(EventType::FocusOut, [&row](UiEvent&) { Ui::ForgetErrors(row); });
     _gears.push_back({&row, &ratio, &total, &speed, &error});
 }
 
@@ -154,11 +155,7 @@ void VehiclePage::CommitRatio(int index, const Text& text) {
 
 void VehiclePage::Reset(bool ratiosOnly) {
     if (_session.RestoreVehicleFactory(ratiosOnly)) return;
-    for (const Parameter& parameter : _parameters) parameter.Row->SetError({});
-    for (const Gear& gear : _gears) {
-        Ui::Show(*gear.Error, false);
-        gear.Ratio->SetError(false);
-    }
+    Ui::ForgetErrors(*this);
     RefreshFields();
 }
 

@@ -129,9 +129,39 @@ TEST_F(PagesTest, ARefusedNumberSaysWhyAndGivesWayToTheAcceptedOne) {
     TypeInto("缸径", "-5");
     EXPECT_TRUE(Row("缸径").Field.HasClass("is-error"));
     EXPECT_EQ(Row("缸径").Field.GetText(), "83");
+    EXPECT_TRUE(App.Find("“缸径”必须是大于 0 的数字"));
     TypeInto("缸径", "84");
     EXPECT_FALSE(Row("缸径").Field.HasClass("is-error"));
     EXPECT_EQ(Model().CurrentEngineBuild().BoreMm, 84);
+}
+
+TEST_F(PagesTest, AnErrorEndsWithTheValueItIsAbout) {
+    GoTo("engine");
+    const auto refuse = [&] {
+        TypeInto("缸径", "-5");
+        ASSERT_TRUE(Row("缸径").Field.HasClass("is-error"));
+    };
+    const auto isClear = [&] { return !Row("缸径").Field.HasClass("is-error") && !Shows("必须是大于 0 的数字"); };
+    refuse();
+    TypeInto("缸径", "83");
+    EXPECT_TRUE(isClear()) << "the accepted value";
+    refuse();
+    GoTo("vehicle");
+    GoTo("engine");
+    EXPECT_TRUE(isClear()) << "another page";
+    refuse();
+    Session().SelectEngine("rotary");
+    App.Frames(2);
+    EXPECT_FALSE(Shows("必须是大于 0 的数字")) << "another engine";
+    TypeInto("转子半径 R", "-5");
+    EXPECT_TRUE(App.Find("“转子半径 R”必须是大于 0 的数字"));
+
+    GoTo("drive");
+    App.Wait(0.2);
+    TypeInto("油箱容量", "5000");
+    EXPECT_TRUE(Row("油箱容量").Field.HasClass("is-error"));
+    TypeInto("油箱容量", "60");
+    EXPECT_FALSE(Row("油箱容量").Field.HasClass("is-error"));
 }
 
 TEST_F(PagesTest, ASliderChangesTheEngineWhileItIsDragged) {
@@ -211,8 +241,10 @@ TEST_F(PagesTest, GearsInUseAreNotTakenAway) {
 
     Element& ratio = *App.Find(".ratio-row__field");
     TypeInto(ratio, "0");
-    EXPECT_TRUE(Shows("齿比必须是有限正数"));
+    EXPECT_TRUE(Shows("齿比必须是大于 0 的数字"));
     EXPECT_EQ(dynamic_cast<NumberField&>(ratio).GetText(), "3.08");
+    TypeInto(ratio, "3.08");
+    EXPECT_FALSE(Shows("齿比必须是大于 0 的数字"));
 }
 
 TEST_F(PagesTest, RoadAndBodySayWhatTheyCameTo) {
