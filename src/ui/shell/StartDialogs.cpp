@@ -62,7 +62,7 @@ std::shared_ptr<Modal> StartRecoveryDialog::Create(const TuneSession& session) {
         say("原来的调校这次没有载入。");
     else if (file && loss == Loss::StartDied)
         say("原来的调校没有丢，已另存为文件“" + file->Str() +
-            "”。想找回，可以到“发动机工坊”页的“备份与迁移 ▸ 从文件导入”里选它。");
+            "”。想找回，可以到“发动机工坊”页的“备份与迁移 › 从文件导入”里选它。");
     else if (file)
         say("原来的文件没有丢，已另存为“" + file->Str() + "”（" + session.Storage.ExportLocationText().Str() + "）。");
     say(savesDamaged ? Text("有命名存档读不出来，列表里没有它们。保存文件改写之前，会先在原处另存一份。")
