@@ -144,7 +144,10 @@ Text DialGauge::NumberAt(int tick, int count) const {
     const double value = ValueAt(tick, count);
     if (Definition.Source == GaugeSource::Rpm || InThousands(Definition))
         return NumberText::Int(static_cast<std::int64_t>(RoundHalfEven(value / 1000)));
-    if (_max - _min >= 5) return NumberText::Int(static_cast<std::int64_t>(RoundHalfEven(value)));
+    // A small tank has ticks every 2.5 litres.
+    const double step = (_max - _min) / count;
+    if (_max - _min >= 5 && std::fabs(step - RoundHalfEven(step)) < 1e-9)
+        return NumberText::Int(static_cast<std::int64_t>(RoundHalfEven(value)));
     // Adding 0 leaves no "-0.0".
     const NumberText::Parts text = NumberText::Split(RoundHalfEven(value, 1) + 0, 1);
     return text.Integer.Str() + text.Fraction.Str();

@@ -121,6 +121,9 @@ TEST(DialGauge, LabelsItsScale) {
         const auto* shown = static_cast<Label*>(dial.Dial.Find("gauge__scale-caption"));
         EXPECT_EQ(shown ? shown->GetText().Str() : "", caption);
     }
+    DialFixture fuel(GaugeSource::FuelLevel);
+    fuel.Dial.SetRange(0, 20, None, 8);
+    EXPECT_EQ(fuel.Scale(), "0.0 2.5 5.0 7.5 10.0 12.5 15.0 17.5 20.0 ");
     DialFixture tach(GaugeSource::Rpm);
     tach.Dial.SetRange(0, 30000, 28000);
     EXPECT_EQ(tach.Numbers().size(), 25) << "Never more than 24 divisions";
