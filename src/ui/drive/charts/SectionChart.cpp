@@ -178,6 +178,7 @@ void SectionChart::DrawBlock(ChartMesh& mesh, const Unit& unit) const {
 }
 
 void SectionChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartContext& context) {
+    ShowStrokes(context);
     if (!Engine()->Spec || _count == 0) return;
     if (Engine()->Rotary) {
         for (const Unit& unit : Units()) DrawRotor(mesh, unit, context);
@@ -303,10 +304,7 @@ void SectionChart::ShowStroke(Unit& unit, int stroke) {
     unit.Stroke = stroke;
 }
 
-void SectionChart::TickText(const ChartContext& context) {
-    if (!Engine()) return;
-    const bool failed = HasFailed(context);
-    Ui::Show(*_fault, failed);
+void SectionChart::ShowStrokes(const ChartContext& context) {
     std::array<bool, Strokes> live{};
     for (Unit& unit : Units()) {
         // A rotor's chamber goes through its work while the shaft turns once.
@@ -316,6 +314,12 @@ void SectionChart::TickText(const ChartContext& context) {
     }
     for (std::size_t stroke = 0; stroke < live.size(); stroke++)
         _chips[stroke]->Set(StyleProperty::Opacity, live[stroke] ? 1 : 0.4f);
+}
+
+void SectionChart::TickText(const ChartContext& context) {
+    if (!Engine()) return;
+    const bool failed = HasFailed(context);
+    Ui::Show(*_fault, failed);
     SetMeta(failed             ? Text("故障 · 等待维修")
             : !context.Ready   ? Text("等待仿真")
             : context.Coasting ? Text("惯性滑行")

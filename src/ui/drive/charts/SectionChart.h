@@ -60,6 +60,8 @@ private:
     void DrawRotor(ChartMesh& mesh, const Unit& unit, const ChartContext& context) const;
 
     void PlaceCaptions(Unit& unit, Point at);
+    /// In words what is drawn, so both change together.
+    void ShowStrokes(const ChartContext& context);
     static void ShowStroke(Unit& unit, int stroke);
     void DrawFault(ChartMesh& mesh, const Rect& area, const ChartContext& context) const;
 

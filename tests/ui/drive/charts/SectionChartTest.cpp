@@ -35,6 +35,14 @@ TEST(SectionChart, ShowsTheStrokesOfEveryLayout) {
         EXPECT_EQ(stand.Texts("chart-tile__labels"), c.Captions);
         EXPECT_EQ(stand.Texts("chart-legend"), c.Chips);
     }
+
+    // They change with the drawing, which is faster than other texts.
+    stand.Select("tractor1");
+    stand.Show(540);
+    stand.Now.Crank = 20;
+    stand.Chart.Tick(stand.Now);
+    EXPECT_EQ(stand.Texts("chart-tile__labels"), "1 · 做功");
+    EXPECT_EQ(stand.Texts("chart-legend"), "做功");
 }
 
 TEST(SectionChart, PistonsFollowTheirCrank) {
