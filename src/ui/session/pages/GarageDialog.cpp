@@ -34,6 +34,7 @@ GarageDialog::GarageDialog(TuneSession& session, std::function<void(bool)> loade
     _layout = &Ui::Box("garage-layout", Dialog->Body);
     _listScroll = &_layout->Make<Platform::ScrollView>("garage-grid-scroll thin-scroll");
     _list = &Ui::Box("garage-grid", _listScroll->Content());
+    _none = &Ui::Text("没有找到符合的发动机。换个关键词，或把筛选改为“全部”。", "preset-list__empty", _listScroll->Content());
     _detailScroll = &_layout->Make<Platform::ScrollView>("garage-detail-scroll thin-scroll");
     _detail = &Ui::Box("garage-detail", _detailScroll->Content());
 
@@ -99,6 +100,7 @@ void GarageDialog::Apply() {
         runnable += shown && card.Entry.Runnable();
         builtin += card.Entry.Builtin();
     }
+    Ui::Show(*_none, _visible == 0);
     Ui::Set(*_count, "显示 " + std::to_string(_visible) + " 项 · 可运行 " + std::to_string(runnable) + " 台（内置 " +
                          std::to_string(builtin) + " + 资料库 " + std::to_string(_cards.size() - builtin) + " 条）");
 }

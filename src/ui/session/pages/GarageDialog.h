@@ -60,6 +60,8 @@ private:
     Platform::ScrollView* _listScroll;
     Platform::ScrollView* _detailScroll;
     Element* _list;
+    /// In its place when nothing matches.
+    Label* _none;
     Element* _detail;
 
     std::vector<Card> _cards;
