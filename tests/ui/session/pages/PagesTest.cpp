@@ -119,6 +119,11 @@ TEST_F(PagesTest, AStrokeChangedWhileRunningIsAppliedByAReload) {
     App.Wait(0.4);
     EXPECT_TRUE(Shows("亮线是草稿（峰值功率 +"));
     EXPECT_FALSE(Shows(power));
+    // The old curves still reach to the right edge.
+    EXPECT_TRUE(Shows("7,000 RPM · 红线"));
+    TypeInto("红线", "6250");
+    App.Wait(0.4);
+    EXPECT_TRUE(Shows("7,000 RPM · 当前配置的红线"));
 
     App.Click("应用并重新载入");
     App.Frames(2);
