@@ -43,12 +43,30 @@ void InitVideo(bool driven) {
     if (!driven && !HasScreen()) Log::Warning("Application: there is no screen, so it runs without a window");
 }
 
-/// The size of a monitor says little about how large people want things on it, so desktops are scaled in whole steps.
+/// X11 desktops write the scale that their user chose into a resource, which SDL doesn't read. 0 when there is none.
+float ChosenDpi() {
+    struct Display;
+    void* library = SDL_LoadObject("libX11.so.6");
+    if (!library) return 0;
+    const auto open = reinterpret_cast<Display* (*)(const char*)>(SDL_LoadFunction(library, "XOpenDisplay"));
+    const auto close = reinterpret_cast<int (*)(Display*)>(SDL_LoadFunction(library, "XCloseDisplay"));
+    const auto read =
+        reinterpret_cast<const char* (*)(Display*, const char*, const char*)>(SDL_LoadFunction(library, "XGetDefault"));
+    Display* display = open && close && read ? open(nullptr) : nullptr;
+    if (!display) return 0;
+    const char* dpi = read(display, "Xft", "dpi");
+    const float chosen = dpi ? std::strtof(dpi, nullptr) : 0;
+    close(display);
+    return chosen;
+}
+
+/// The size of a monitor says little about how large people want things on it, so it counts in whole steps only.
 float DesktopScale() {
+    if (std::string_view(SDL_GetCurrentVideoDriver()) != "x11") return 1;
+    static const float chosen = ChosenDpi();
     float dpi = 0;
-    const std::string_view driver = SDL_GetCurrentVideoDriver();
-    if (driver != "x11" || SDL_GetDisplayDPI(0, &dpi, nullptr, nullptr) != 0) return 1;
-    return std::max(1.0f, std::floor(dpi / 110));
+    if (SDL_GetDisplayDPI(0, &dpi, nullptr, nullptr) != 0) dpi = 0;
+    return std::clamp(std::max(std::floor(dpi / 110), chosen / DesktopDpi), 1.0f, 4.0f);
 }
 
 int ButtonOf(std::uint8_t button) { return button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : button - 1; }
@@ -104,6 +122,20 @@ void Window::Open(const ApplicationOptions& options) {
     ReadSize();
 }
 
+void Window::FitIntoScreen() {
+    SDL_Rect free;
+    int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
+    if (SDL_GetDisplayUsableBounds(0, &free) != 0) return;
+    SDL_GetWindowBordersSize(_window, &top, &left, &bottom, &right);
+    SDL_GetWindowSize(_window, &width, &height);
+    free = {free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
+    if (width <= free.w && height <= free.h) return;
+    width = std::min(width, free.w);
+    height = std::min(height, free.h);
+    SDL_SetWindowSize(_window, width, height);
+    SDL_SetWindowPosition(_window, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
+}
+
 void Window::ReadSize() {
     Screen& screen = Screen::Current();
     int width = 0, height = 0;
@@ -119,6 +151,7 @@ void Window::ReadSize() {
 Window::News Window::Poll() {
     News news;
     for (SDL_Event event; SDL_PollEvent(&event);) Report(event, news);
+    if (!_driven && !std::exchange(_fits, true)) FitIntoScreen();
     const SDL_DisplayOrientation held = SDL_GetDisplayOrientation(0);
     Screen::Current().IsHeldUpright = held == SDL_ORIENTATION_PORTRAIT;
     return news;

@@ -51,6 +51,8 @@ public:
 
 private:
     void Open(const ApplicationOptions& options);
+    /// With its frame, which is known only when the window is there.
+    void FitIntoScreen();
     void ReadSize();
     void Report(const SDL_Event& event, News& news);
     Point InPixels(float x, float y) const { return {x * _pixelRatio, y * _pixelRatio}; }
@@ -61,6 +63,7 @@ private:
     /// Pixels for each unit of the window system.
     float _pixelRatio = 1;
     bool _textInput = false;
+    bool _fits = false;
     double _shown = 0;
     std::string _orientations;
     /// Takes the place of the window's surface where there is none to see.
