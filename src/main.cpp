@@ -33,6 +33,11 @@ std::optional<std::string> ValueOf(const char* argument) {
     return value;
 }
 
+/// Switches with one dash are the developers' own.
+bool IsUnknown(const std::string& argument) {
+    return argument.starts_with("--") && Platform::ApplicationOptions::Help.find(argument + " ") == std::string_view::npos;
+}
+
 /// Tests that drive the app by themselves go on while somebody works in another window.
 bool DrivesItself() {
     return std::getenv("TORVANE_AUTOTEST") || Has("-torvane-autotest") || Has("-audiobench") || Has("-engineViewPerf");
@@ -64,6 +69,12 @@ int RunAudioTest(Application& app) {
 }  // namespace
 
 int main() {
+    if (const auto word = std::ranges::find_if(Arguments(), IsUnknown); word != Arguments().end()) {
+        const bool asked = *word == "--help";
+        if (!asked) std::fprintf(stderr, "What is %s? Torvane understands:\n", word->c_str());
+        std::fputs(Platform::ApplicationOptions::Help.data(), asked ? stdout : stderr);
+        return asked ? 0 : 1;
+    }
     try {
         Application app(Platform::ApplicationOptions::Read(Arguments()));
         app.RunsInBackground = DrivesItself();

@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -37,6 +38,12 @@ struct ApplicationOptions {
     /// Reads "--size 411x914", "--scale 2.6", "--touch" and "--covered LEFT,TOP,RIGHT,BOTTOM"; leaves other arguments to
     /// others. Throws when a value makes no sense.
     static ApplicationOptions Read(std::span<const std::string> arguments);
+    /// What it reads, a line each.
+    static constexpr std::string_view Help =
+        "--size 411x914                   the window's size in points\n"
+        "--scale 2                        pixels per point, from 0.25 to 8\n"
+        "--touch                          as on a device with a touch screen and no mouse\n"
+        "--covered LEFT,TOP,RIGHT,BOTTOM  what notches and system bars cover, in pixels\n";
 };
 
 /// Window, OpenGL context, interface, sound output and the components that make the app.

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <fstream>
 #include <stdexcept>
 #include <thread>
 
@@ -113,7 +114,8 @@ void Window::Open(const ApplicationOptions& options) {
 
     SystemInfo& system = SystemInfo::Current();
     system.HasTouch = options.Touch || SDL_GetNumTouchDevices() > 0;
-    system.HasMouse = !options.Touch && !system.IsMobile();
+    std::ifstream devices("/proc/bus/input/devices");
+    system.HasMouse = !options.Touch && !system.IsMobile() && SystemInfo::ListsPointer(devices);
     system.GraphicsDevice = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     Screen& screen = Screen::Current();
     screen = {.Covered = options.Covered, .ForcedScale = options.Scale};

@@ -45,6 +45,19 @@ SystemInfo Ask() {
 
 }  // namespace
 
+bool SystemInfo::ListsPointer(std::istream& devices) {
+    constexpr std::string_view Properties = "B: PROP=", Relative = "B: REL=";
+    constexpr unsigned long MovesPointer = 1, XAndY = 3;
+    bool any = false;
+    for (std::string line; std::getline(devices, line); any = true) {
+        // Several words stand highest first.
+        const auto lowest = [&] { return std::strtoul(line.c_str() + line.find_last_of("= ") + 1, nullptr, 16); };
+        if (line.starts_with(Properties) && (lowest() & MovesPointer) != 0) return true;
+        if (line.starts_with(Relative) && (lowest() & XAndY) == XAndY) return true;
+    }
+    return !any;
+}
+
 SystemInfo& SystemInfo::Current() {
     static SystemInfo info = Ask();
     return info;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iosfwd>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ struct SystemInfo {
     bool IsMobile() const { return Kind == SystemKind::Android || Kind == SystemKind::Ios; }
     /// The application finds these three.
     bool HasTouch = false, HasMouse = true;
+    /// Whether one of these devices moves a pointer: a mouse, or the pad below a keyboard. They are listed as Linux does in
+    /// /proc/bus/input/devices; nobody knows without a list.
+    static bool ListsPointer(std::istream& devices);
     Text GraphicsDevice;
 
     Text DeviceModel, OperatingSystem, Processor;
