@@ -121,7 +121,7 @@ void DialGauge::Tick(double raw, bool warn, float dt, float textInterval) {
     _textTimer += dt;
     if (_textTimer < textInterval) return;
     _textTimer = 0;
-    _readout.SetValue(raw, Definition.Decimals, Definition.Decimals == 0);
+    _readout.SetValue(NumberText::WithoutSignOfZero(raw, Definition.Decimals), Definition.Decimals, Definition.Decimals == 0);
 }
 
 int DialGauge::MajorCount() const {

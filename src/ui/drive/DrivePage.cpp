@@ -1,5 +1,6 @@
 #include "ui/drive/DrivePage.h"
 
+#include "ui/kit/NumberText.h"
 #include "ui/kit/Refreshing.h"
 #include "ui/session/TuneSession.h"
 
@@ -9,6 +10,9 @@ namespace {
 
 constexpr Text MouseNotice = "长按启动点火 · W / ↑ 加油，S / ↓ 刹车，Q / E 换挡";
 constexpr Text TouchNotice = "长按启动点火 · 上推节气门加速，按住刹车减速，− / + 换挡";
+// Once the engine turns
+constexpr Text MouseDriving = "W / ↑ 加油，S / ↓ 刹车，Q / E 换挡";
+constexpr Text TouchDriving = "上推节气门加速，按住刹车减速，− / + 换挡";
 
 NumberLabel& MakeStat(const Text& title, const Text& unit, Element& parent) {
     Element& stat = Ui::Box("stat", parent);
@@ -122,8 +126,16 @@ void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
     _touch = touch;
     breakpoint == Breakpoint::Phone ? _stage->PlaceBefore(*_primary) : _stage->PlaceAfter(*_primary);
     _controls->ShowKeyboardHint(!touch);
-    // The first hint names the controls at hand.
-    if (_notice->GetText() == MouseNotice || _notice->GetText() == TouchNotice) SetNotice(touch ? TouchNotice : MouseNotice);
+    FollowHint();
+}
+
+void DrivePage::FollowHint() {
+    const Text& shown = _notice->GetText();
+    if (shown != MouseNotice && shown != TouchNotice && shown != MouseDriving && shown != TouchDriving) return;
+    if (_controller.IsOff())
+        SetNotice(_touch ? TouchNotice : MouseNotice);
+    else
+        SetNotice(_touch ? TouchDriving : MouseDriving);
 }
 
 void DrivePage::Tick(float dt, const Rect& view) {
@@ -159,6 +171,7 @@ void DrivePage::Refresh(const Rect& view) {
         ShowReadings(*frame);
         ShowAlerts(frame->Systems.Alerts);
     }
+    FollowHint();
     _gear->SetText(DriveTexts::GearShort(_controller.Gear()));
     _state->Show(_controller.State());
     _stage->ShowState(_controller.State());
@@ -172,9 +185,10 @@ void DrivePage::ShowReadings(const Runtime::SimFrame& frame) {
     _speed->SetValue(frame.Drivetrain.SpeedKph);
     _distance->SetValue(frame.Systems.DistanceM / 1000, 2);
     _throttle->SetValue(frame.EngineFlow.Throttle * 100);
-    _power->SetValue(frame.Systems.PowerKw, 0, true);
-    _torque->SetValue(frame.Systems.TorqueNm, 0, true);
-    _wheelPower->SetValue(frame.Systems.WheelPowerKw, 0, true);
+    const auto whole = [](NumberLabel& label, double value) { label.SetValue(NumberText::WithoutSignOfZero(value, 0), 0, true); };
+    whole(*_power, frame.Systems.PowerKw);
+    whole(*_torque, frame.Systems.TorqueNm);
+    whole(*_wheelPower, frame.Systems.WheelPowerKw);
     _fuelFlow->SetValue(frame.Systems.FuelFlowLph, 1);
 }
 

@@ -86,6 +86,10 @@ NumberText::Parts NumberText::Split(double value, int decimals, bool group) {
             Fraction(digits, static_cast<int>(scaled % Powers[digits]))};
 }
 
+double NumberText::WithoutSignOfZero(double value, int decimals) {
+    return std::fabs(value) * Powers[std::clamp(decimals, 0, MostDecimals)] < 0.5 ? 0 : value;
+}
+
 std::int64_t NumberText::Round(double value) {
     const double rounded = std::floor(value + 0.5);
     return std::fabs(rounded) < TooLarge ? static_cast<std::int64_t>(rounded) : 0;

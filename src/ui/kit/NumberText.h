@@ -28,6 +28,8 @@ struct NumberText {
     };
     /// Up to 3 decimals, rounded away from zero in a tie; without decimals ties go up.
     static Parts Split(double value, int decimals, bool group = false);
+    /// For figures that come to rest a little below 0: "-0.00" would worry people.
+    static double WithoutSignOfZero(double value, int decimals);
     /// Ties go up. 0 for what no integer holds.
     static std::int64_t Round(double value);
 };

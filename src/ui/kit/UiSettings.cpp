@@ -176,6 +176,7 @@ bool UiSettings::RaceBrakeAssist() { return Current().RaceBrakeAssist; }
 void UiSettings::SetRaceBrakeAssist(bool on) { SetFlag(&Values::RaceBrakeAssist, AssistKey, on); }
 const Text& UiSettings::RaceTrack() { return Current().RaceTrack; }
 void UiSettings::SetRaceTrack(const Text& id) { SetChoice(&Values::RaceTrack, TrackKey, id); }
+bool UiSettings::HasRaced() { return !Settings::GetText(TrackKey, {}).Empty(); }
 int UiSettings::DragOpponent() { return Current().DragOpponent; }
 void UiSettings::SetDragOpponent(int kind) { SetNumber(&Values::DragOpponent, OpponentKey, kind > 0 ? 1 : 0); }
 const Text& UiSettings::RaceBody() { return Current().RaceBody; }

@@ -46,6 +46,8 @@ struct UiSettings {
     static void SetRaceBrakeAssist(bool on);
     static const Text& RaceTrack();
     static void SetRaceTrack(const Text& id);
+    /// A track was chosen at least once.
+    static bool HasRaced();
     /// 0 the factory car, 1 one's own
     static int DragOpponent();
     static void SetDragOpponent(int kind);

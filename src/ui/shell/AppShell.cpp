@@ -153,7 +153,8 @@ void AppShell::OpenGarage() {
 }
 
 void AppShell::OpenTrackPicker() {
-    _modals->Open(TrackPickerDialog::Create(_controller->Circuit(), [this](const Runtime::TrackLayout& layout) {
+    const Runtime::TrackLayout* last = UiSettings::HasRaced() ? &_controller->Circuit() : nullptr;
+    _modals->Open(TrackPickerDialog::Create(last, [this](const Runtime::TrackLayout& layout) {
         _controller->SelectCircuit(layout);
         UiSettings::SetRaceTrack(layout.Id);
         _controller->SetScene(DriveScene::Circuit);

@@ -25,14 +25,14 @@ void TrackPickerDialog::DrawOutline(Platform::Painter& painter, const TrackLayou
     TrackOutline(layout, box, 5).Draw(painter, {road, 2.2f, 4, 220});
 }
 
-std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout& current, std::function<void(const TrackLayout&)> chosen) {
+std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout* last, std::function<void(const TrackLayout&)> chosen) {
     auto dialog = std::make_shared<Modal>("选择赛道", "modal--wide modal--tracks");
     Modal& modal = *dialog;
     Element& grid = Ui::Box("track-grid", modal.Body);
     for (const TrackLayout& layout : TrackLayout::All()) {
         auto& card = grid.Make<PressButton>("", "secondary", "track-card");
         card.Name = "track-" + layout.Id.Str();
-        card.SetClass("is-current", &layout == &current);
+        card.SetClass("is-current", &layout == last);
         Element& map = Ui::Box("track-card__map", card);
         map.Pickable = false;
         map.SetPainter([&layout](Platform::Painter& painter) { DrawOutline(painter, layout); });
@@ -41,7 +41,7 @@ std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout& current, std
         Element& head = Ui::Box("track-card__head", text);
         head.Pickable = false;
         Ui::Text(layout.Name, "track-card__name", head);
-        if (&layout == &current) Ui::Text("上次", "tag track-card__tag", head);
+        if (&layout == last) Ui::Text("上次", "tag track-card__tag", head);
         const std::string length = layout.Endless ? "没有尽头" : "一圈 " + Physics::Js::ToFixed(layout.LengthM / 1000, 1) + " km";
         Ui::Text(length + " · " + layout.SurfaceName().Str(), "track-card__meta", text);
         Ui::Text(layout.Description, "track-card__desc", text);

@@ -10,7 +10,8 @@ namespace Torvane::UI {
 
 /// Lets the user choose a circuit by its outline.
 struct TrackPickerDialog {
-    static std::shared_ptr<Modal> Create(const Runtime::TrackLayout& current,
+    /// The last one is marked; null before the first race.
+    static std::shared_ptr<Modal> Create(const Runtime::TrackLayout* last,
                                          std::function<void(const Runtime::TrackLayout&)> chosen);
     /// North is up; a mark crosses the road at the start line.
     static void DrawOutline(Platform::Painter& painter, const Runtime::TrackLayout& layout);

@@ -163,6 +163,8 @@ TEST(DialGauge, ShowsWhatIsUnknownAndWhatIsWrong) {
     EXPECT_TRUE(boost.Dial.HasClass("is-warning"));
     boost.Dial.Tick(1, false, 0.01f, 0.05f);
     EXPECT_EQ(boost.Readout(), "-0.69") << "The digits wait for their interval";
+    boost.Dial.Tick(-0.004, false, 0.1f, 0);
+    EXPECT_EQ(boost.Readout(), "0.00");
     EXPECT_FALSE(boost.Dial.HasClass("is-warning"));
 }
 

@@ -183,6 +183,25 @@ TEST(AppShell, MessagesReachTheUserWhereHeIs) {
     EXPECT_NE(place(app.Get(".toast")), layers.end());
 }
 
+TEST(AppShell, HintsAndMarksFitTheMoment) {
+    ShellApp app;
+    EXPECT_TRUE(app.Find("长按启动点火 · W / ↑ 加油，S / ↓ 刹车，Q / E 换挡"));
+    app.StartEngine();
+    EXPECT_TRUE(app.Find("W / ↑ 加油，S / ↓ 刹车，Q / E 换挡"));
+
+    // No track is the last one before the first race.
+    app.Click("赛道");
+    app.Frames(2);
+    EXPECT_FALSE(app.Find("上次"));
+    app.Click("大直道");
+    app.Frames(2);
+    app.Drive.SetScene(DriveScene::Engine);
+    app.Frames(2);
+    app.Click("赛道");
+    app.Frames(2);
+    EXPECT_TRUE(app.Find("上次"));
+}
+
 TEST(AppShell, ABrokenEngineSaysWhy) {
     ShellApp app;
     Runtime::SimFrame& frame = app.Freeze();

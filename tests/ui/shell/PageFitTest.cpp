@@ -7,6 +7,8 @@
 #include "harness/TestApp.h"
 #include "physics/values/JsonText.h"
 #include "runtime/platform/TorvaneRunner.h"
+#include "tuning/catalogue/TuningCatalog.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/Collapsible.h"
 #include "ui/session/pages/GarageDialog.h"
 #include "ui/session/pages/WorkshopPage.h"
@@ -57,7 +59,9 @@ private:
     void Visit(Element& element, const Element* button, ScrollView* scroll) {
         if (!element.IsDisplayed() || !element.Style().Visible || element.Style().Opacity == 0) return;
         if (auto* view = dynamic_cast<ScrollView*>(&element)) scroll = view;
-        if (const auto* label = dynamic_cast<const Label*>(&element)) Read(*label, button, scroll);
+        // What was typed scrolls in its field.
+        const bool typed = dynamic_cast<const Platform::TextField*>(element.Parent()) && !element.HasClass("text-field__placeholder");
+        if (const auto* label = dynamic_cast<const Label*>(&element); label && !typed) Read(*label, button, scroll);
         if (IsButton(element)) {
             Reach(element, scroll);
             button = &element;
@@ -190,6 +194,12 @@ protected:
 }  // namespace
 
 TEST_P(PageFit, EverythingCanBeReadAndPressed) {
+    // The engine with the longest name
+    Text longest;
+    for (const auto& [id, model] : Shell.Session()->Model().Catalog.CatalogModels)
+        if (Shell.Session()->EngineName(id).Size() > Shell.Session()->EngineName(longest).Size()) longest = id;
+    ASSERT_TRUE(Shell.Session()->SelectEngine(longest));
+    App.Wait(0.2);
     GoTo("drive");
     Inspect("drive");
     Press("赛道");

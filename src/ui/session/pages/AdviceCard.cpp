@@ -38,7 +38,9 @@ void AdviceCard::Tick(float seconds) {
         Ui::Set(*_meta, _advisor.MetaText);
     }
     Ui::Show(*_empty, count == 0);
-    if (count == 0 && _driven) Ui::Set(*_empty, "当前加速度 ≥ 1 m/s²，或还没到需要改装的工况；先开车观察。");
+    // What has to be looked at first is no matter of the tune.
+    if (count == 0 && _driven)
+        Ui::Set(*_empty, _advisor.Ok ? Text("当前加速度 ≥ 1 m/s²，或还没到需要改装的工况；先开车观察。") : _advisor.Reason);
 }
 
 }  // namespace Torvane::UI

@@ -21,7 +21,7 @@ void InductionCard::Refresh() {
 
     const Tuning::TuningModel& model = _session.Model();
     const JsonValue induction = model.CurrentInduction();
-    std::string text = "当前生效：";
+    std::string text = "当前生效：", note = "。开放调校后以“开放调校 › 进气形式”为准。";
     if (const TuneSession::StructuralDraft* draft = _session.Draft()) {
         const Text* stored = model.State.InductionModeByEngine.Find(draft->EngineId);
         if (draft->Induction != (stored ? *stored : Text("stock"))) text = "待应用 · 当前生效：";
@@ -33,8 +33,9 @@ void InductionCard::Refresh() {
         // The boost is above the air outside.
         text += " · 最高 " + PageText::Fixed((Num(induction, "maxBoostKpa") + 101.3) / 100, 2) + " bar · ";
         text += Truthy(induction, "turbo") ? "有泄压阀" : "皮带直驱";
+        note += "这里的压力含大气压，“目标增压”只算高出大气压的部分。";
     }
-    Ui::Set(*_effect, text + "。开放调校后以“开放调校 › 进气形式”为准。");
+    Ui::Set(*_effect, text + note);
 }
 
 }  // namespace Torvane::UI
