@@ -6,12 +6,12 @@
 
 #include "harness/TestApp.h"
 #include "physics/values/JsonText.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/Collapsible.h"
-#include "ui/session/pages/GarageDialog.h"
-#include "ui/session/pages/WorkshopPage.h"
 #include "ui/shell/AppShell.h"
 #include "ui/shell/RiskDialog.h"
 #include "ui/shell/StartDialogs.h"
@@ -60,7 +60,8 @@ private:
         if (!element.IsDisplayed() || !element.Style().Visible || element.Style().Opacity == 0) return;
         if (auto* view = dynamic_cast<ScrollView*>(&element)) scroll = view;
         // What was typed scrolls in its field.
-        const bool typed = dynamic_cast<const Platform::TextField*>(element.Parent()) && !element.HasClass("text-field__placeholder");
+        const bool typed =
+            dynamic_cast<const Platform::TextField*>(element.Parent()) && !element.HasClass("text-field__placeholder");
         if (const auto* label = dynamic_cast<const Label*>(&element); label && !typed) Read(*label, button, scroll);
         if (IsButton(element)) {
             Reach(element, scroll);
@@ -89,15 +90,15 @@ private:
         if (button && !Holds(button->WorldBounds(), place)) Fault("leaves its button", text);
         if (style.Ellipsis && lines.Width > content.Width + Tolerance) Fault("is cut", text);
         for (const Element* outer = label.Parent(); outer; outer = outer->Parent()) {
-            const Rect box = outer->WorldBounds();
-            // What a scroll view hides below and above can be brought in.
-            const bool scrolls = dynamic_cast<const ScrollView*>(outer);
-            if (!outer->Style().ClipsChildren && !scrolls && outer->Parent()) continue;
-            const bool fits = scrolls ? place.X >= box.X - Tolerance && place.Right() <= box.Right() + Tolerance : Holds(box, place);
-            if (!fits) Fault("leaves " + NameOf(*outer), text);
-            if (scrolls) break;
+            if (outer == scroll) {
+                // What it hides above and below can be brought in.
+                const Rect view = scroll->WorldBounds();
+                if (!Holds({view.X, place.Y, view.Width, place.Height}, place)) Fault("leaves the page at a side", text);
+                break;
+            }
+            const bool clips = outer->Style().ClipsChildren || !outer->Parent();
+            if (clips && !Holds(outer->WorldBounds(), place)) Fault("leaves " + NameOf(*outer), text);
         }
-        // What scrolls passes under what stands.
         // Between the glyphs of two lines is room. What scrolls passes under what stands.
         const float spare = lines.Height / static_cast<float>(lines.Lines.size()) * 0.25f;
         const Rect glyphs{place.X, place.Y + spare, place.Width, place.Height - 2 * spare};
@@ -108,18 +109,16 @@ private:
 
     /// A press anywhere on it has to reach it, once it is scrolled to.
     void Reach(Element& button, ScrollView* scroll) {
-        const auto bounds = [&] { return button.WorldBounds(); };
-        if (bounds().Width == 0) return;
+        if (button.WorldBounds().Width == 0) return;
         const float before = scroll ? scroll->Offset() : 0;
         if (scroll) ScrollTo(button, *scroll);
-        Rect box = bounds();
+        Rect box = button.WorldBounds();
         if (scroll) box.Height = std::min(box.Height, scroll->WorldBounds().Bottom() - box.Y);
         constexpr float Inside[] = {0.1f, 0.5f, 0.9f};
         for (const float x : Inside)
             for (const float y : Inside) {
                 const Element* hit = _app.Panel.Pick({box.X + x * box.Width, box.Y + y * box.Height});
-                if (!hit || !hit->IsInside(button))
-                    Fault("is covered by " + (hit ? NameOf(*hit) : "nothing"), Caption(button));
+                if (!hit || !hit->IsInside(button)) Fault("is covered by " + (hit ? NameOf(*hit) : "nothing"), Caption(button));
             }
         if (scroll) {
             scroll->SetOffset(before);
@@ -152,6 +151,7 @@ struct Device {
     const char* Name;
     int Width, Height;
     bool Touch;
+    friend void PrintTo(const Device& device, std::ostream* out) { *out << device.Width << 'x' << device.Height; }
 };
 
 class PageFit : public testing::TestWithParam<Device> {
@@ -160,6 +160,11 @@ protected:
         : App({.Width = GetParam().Width, .Height = GetParam().Height, .Scale = 1, .Touch = GetParam().Touch}),
           Runner(App.App.Add<Runtime::TorvaneRunner>()),
           Shell(App.App.Add<AppShell>()) {
+        // The last launch died, so this one begins with the longest message.
+        const auto saves = Platform::Folders::Persistent() / "saves";
+        Platform::Files::CreateFolder(saves);
+        Platform::Files::WriteText(saves / "starting", "");
+        Platform::Files::WriteText(saves / "last-tune.json", R"({"schemaVersion":1})");
         App.Frames(3);
     }
 
@@ -169,6 +174,7 @@ protected:
         for (const std::string& fault : Inspection(App, shown).Faults) ADD_FAILURE() << page << ": " << fault;
     }
     void Press(std::string_view what) {
+        App.Frames(2);
         const Element* element = App.Find(what);
         ASSERT_TRUE(element) << what;
         for (Element* outer = element->Parent(); outer; outer = outer->Parent())
@@ -194,6 +200,9 @@ protected:
 }  // namespace
 
 TEST_P(PageFit, EverythingCanBeReadAndPressed) {
+    Inspect("recovery");
+    Press(".modal__close");
+
     // The engine with the longest name
     Text longest;
     for (const auto& [id, model] : Shell.Session()->Model().Catalog.CatalogModels)
@@ -213,8 +222,14 @@ TEST_P(PageFit, EverythingCanBeReadAndPressed) {
     Press(".garage-card");
     Inspect("an engine of the garage");
     Press(".modal__close");
-    Shell.Session()->SavePreset("赛道日的调校，雨天用的那一套");
-    App.Frames();
+    constexpr Text name = "赛道日的调校，雨天用的那一套";
+    Shell.Session()->SavePreset(name);
+    Shell.Session()->SelectEngine("v8");
+    Press(".presets__name");
+    App.Type(name.View());
+    Press(".presets__save-button");
+    Inspect("overwriting");
+    Press(".modal__close");
     Press("删除");
     Inspect("deletion");
     Press(".modal__close");
@@ -232,8 +247,6 @@ TEST_P(PageFit, EverythingCanBeReadAndPressed) {
     WelcomeDialog::Groups = {"123456789", "987654321"};
     Shell.Modals()->Open(WelcomeDialog::Create({}));
     Inspect("welcome");
-    Shell.Modals()->Open(StartRecoveryDialog::Create(Text("Torvane-启动失败前的调校-20260101-120000.json")));
-    Inspect("recovery");
     Shell.Modals()->Open(RiskDialog::Create(
         *Shell.Controller(),
         Physics::JsonReader::Parse(
@@ -244,6 +257,7 @@ TEST_P(PageFit, EverythingCanBeReadAndPressed) {
 }
 
 TEST_P(PageFit, ABrokenEngineHidesNothing) {
+    Press(".modal__close");
     Runner.Bridge()->Pause();
     App.Frames(2);
     auto& damage = const_cast<Runtime::SimFrame*>(Runner.Frame())->Damage;
