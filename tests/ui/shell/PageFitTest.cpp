@@ -273,9 +273,10 @@ TEST_P(PageFit, ABrokenEngineHidesNothing) {
 
 INSTANTIATE_TEST_SUITE_P(OnA, PageFit,
                          testing::Values(Device{"SmallPhone", 320, 568, true}, Device{"Phone", 411, 914, true},
-                                         Device{"SmallPhoneOnItsSide", 640, 360, true}, Device{"PhoneOnItsSide", 800, 360, true},
+                                         Device{"SmallPhoneOnItsSide", 640, 360, true}, Device{"PhoneOnItsSide", 740, 360, true},
                                          Device{"Tablet", 1024, 768, true}, Device{"UprightTablet", 768, 1024, true},
-                                         Device{"Notebook", 1366, 768, false}, Device{"Desktop", 1920, 1080, false}),
+                                         Device{"NarrowWindow", 500, 700, false}, Device{"HalfScreen", 960, 1040, false},
+                                         Device{"Notebook", 1190, 700, false}, Device{"Desktop", 1920, 1080, false}),
                          [](const auto& device) { return device.param.Name; });
 
 }  // namespace Torvane::UI
