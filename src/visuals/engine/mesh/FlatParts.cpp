@@ -33,6 +33,11 @@ void MeshBuilder::Box(const glm::vec3& center, const glm::vec3& size, float beve
             Face(middle - u - v, middle + u - v, middle + u + v, middle - u + v, normal, inverted);
         }
     if (bevel > 0) {
+        // A chamfer takes the normals of the faces it lies between, so that light runs round it as round a casting's edge.
+        const auto light = [&](std::initializer_list<glm::vec3> normals) {
+            auto vertex = _vertices.end() - static_cast<std::ptrdiff_t>(normals.size());
+            for (const glm::vec3& n : normals) (vertex++)->Normal = Normalised(glm::mat3(Transform) * (inverted ? -n : n));
+        };
         for (int e = 0; e < 3; ++e)
             for (const float j : {-1.0f, 1.0f})
                 for (const float k : {-1.0f, 1.0f}) {
@@ -40,7 +45,9 @@ void MeshBuilder::Box(const glm::vec3& center, const glm::vec3& size, float beve
                     const glm::vec3 along = Axis(e) * inner[e];
                     const glm::vec3 p = Axis(g) * (j * half[g]) + Axis(m) * (k * inner[m]),
                                     q = Axis(g) * (j * inner[g]) + Axis(m) * (k * half[m]);
-                    Face(p - along, p + along, q + along, q - along, Normalised(j * Axis(g) + k * Axis(m)), inverted);
+                    const glm::vec3 towardsP = j * Axis(g), towardsQ = k * Axis(m);
+                    Face(p - along, p + along, q + along, q - along, Normalised(towardsP + towardsQ), inverted);
+                    light({towardsP, towardsP, towardsQ, towardsQ});
                 }
         for (const float j : {-1.0f, 1.0f})
             for (const float k : {-1.0f, 1.0f})
@@ -49,6 +56,7 @@ void MeshBuilder::Box(const glm::vec3& center, const glm::vec3& size, float beve
                     const auto at = [&](float x, float y, float z) { return glm::vec3(x, y, z) * corner; };
                     FaceTri(at(half.x, inner.y, inner.z), at(inner.x, half.y, inner.z), at(inner.x, inner.y, half.z),
                             Normalised(corner), inverted);
+                    light({at(1, 0, 0), at(0, 1, 0), at(0, 0, 1)});
                 }
     }
     Transform = saved;
