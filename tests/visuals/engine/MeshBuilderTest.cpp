@@ -60,6 +60,10 @@ TEST(Polygon2D, TriangulatesAndOffsets) {
     Outline cloud{{1, 1}, {0.5f, 0.5f}, {0, 0}, {0.5f, 0}, {0, 1}, {1, 0}};
     EXPECT_EQ(ConvexHull(cloud), (Outline{{0, 0}, {1, 0}, {1, 1}, {0, 1}}));
     EXPECT_EQ(Gear(1, 1.2f, 10).size(), 40u);
+    // A notch stays, what lies on a line or nearly so goes.
+    const Outline notched{{0, 0}, {1, 0.001f}, {2, 0}, {2, 2}, {1.1f, 2}, {1, 1.9f}, {0.9f, 2}, {0, 2}, {0, 1}};
+    EXPECT_EQ(Simplify(notched, 0), notched);
+    EXPECT_EQ(Simplify(notched, 0.01f), (Outline{{0, 0}, {2, 0}, {2, 2}, {1.1f, 2}, {1, 1.9f}, {0.9f, 2}, {0, 2}}));
     EXPECT_NEAR(glm::length(Rotor(1, 0.1f, 8)[4]), 0.6f, 1e-5);
 }
 
@@ -149,6 +153,27 @@ TEST(MeshBuilder, CountsSegmentsInPairs) {
     for (const auto& [base, segments] : cases) EXPECT_EQ(builder.Segments(base), segments) << base;
     builder.Detail = 0.55f;
     EXPECT_EQ(builder.Segments(24), 14);
+}
+
+TEST(MeshBuilder, LessDetailLeavesOutWhatIsTooSmallToSee) {
+    const auto triangles = [](float detail, const std::function<void(MeshBuilder&)>& build) {
+        MeshBuilder builder;
+        builder.Detail = detail;
+        build(builder);
+        ExpectNormalsAgree(builder);
+        EXPECT_GT(Volume(builder), 0);
+        return builder.TriangleCount();
+    };
+    const auto thinBolt = [](MeshBuilder& m) { m.Cylinder({0, 0, 0}, {0, 1, 0}, 0.02f, 24, 0.005f); };
+    const auto wheel = [](MeshBuilder& m) { m.Cylinder({0, 0, 0}, {0, 1, 0}, 5, 24, 0.5f); };
+    const auto plate = [](MeshBuilder& m) { m.Box({0, 0, 0}, {1, 1, 1}, 0.02f); };
+    const auto casting = [](MeshBuilder& m) { m.Box({0, 0, 0}, {1, 1, 1}, 0.2f); };
+    EXPECT_EQ(triangles(1, thinBolt), 24 * 10);
+    EXPECT_EQ(triangles(0.55f, thinBolt), 6 * 6);
+    EXPECT_EQ(triangles(0.55f, wheel), triangles(1, wheel));
+    EXPECT_EQ(triangles(1, plate), 44);
+    EXPECT_EQ(triangles(0.55f, plate), 12);
+    EXPECT_EQ(triangles(0.55f, casting), 44);
 }
 
 TEST(MeshBuilder, HeatRunsAlongATubeAndIsRestored) {

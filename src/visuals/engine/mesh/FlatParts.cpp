@@ -24,6 +24,7 @@ void MeshBuilder::Box(const glm::vec3& center, const glm::vec3& size, float beve
     const glm::vec3 half = size * 0.5f;
     // Extreme builds ask for boxes of a negative size, which leave no room for a bevel.
     bevel = std::max(0.0f, std::min(bevel, 0.95f * std::min({half.x, half.y, half.z})));
+    if (bevel < 4 * Tolerance()) bevel = 0;
     const glm::vec3 inner = half - bevel;
 
     for (int a = 0; a < 3; ++a)
@@ -68,10 +69,12 @@ void MeshBuilder::HollowBox(const glm::vec3& center, const glm::vec3& size, floa
     Box(center, size - 2 * wall, std::max(0.0f, bevel - wall / 2), rotation, true);
 }
 
-void MeshBuilder::Extrude(const Polygon2D::Outline& outline, float z0, float z1, const glm::mat4& frame, float creaseDeg,
+void MeshBuilder::Extrude(const Polygon2D::Outline& exact, float z0, float z1, const glm::mat4& frame, float creaseDeg,
                           float bevel) {
     const glm::mat4 saved = Transform;
     Transform = saved * frame;
+    const Polygon2D::Outline outline = Polygon2D::Simplify(exact, Tolerance());
+    if (bevel < 4 * Tolerance()) bevel = 0;
     const std::vector<int> triangles = Polygon2D::Triangulate(outline);
     const Polygon2D::Outline cap = bevel > 0 ? Polygon2D::Offset(outline, -bevel) : outline;
     for (const auto& [z, normal] : {std::pair(z0, glm::vec3(0, 0, -1)), {z1, glm::vec3(0, 0, 1)}}) {
@@ -120,6 +123,7 @@ void MeshBuilder::Extrude(const Polygon2D::Outline& outline, float z0, float z1,
 void MeshBuilder::BoredBlock(const glm::mat4& frame, float width, float y0, float y1, std::span<const float> cellEdges,
                              std::span<const float> boreZ, float boreRadius, int segments, int boreMaterial) {
     constexpr float Endless = std::numeric_limits<float>::max();
+    segments = Sides(boreRadius, segments);
     const glm::mat4 saved = Transform;
     Transform = saved * frame;
     const float w = width / 2;

@@ -45,6 +45,13 @@ int MeshBuilder::Segments(float baseCount) const {
     return std::max(6, 2 * static_cast<int>(RoundHalfEven(Detail * baseCount * 0.5f)));
 }
 
+int MeshBuilder::Sides(float radius, int wanted) const {
+    const float tolerance = Tolerance();
+    if (tolerance <= 0 || wanted <= 6) return wanted;
+    if (radius <= 2 * tolerance) return 6;
+    return std::clamp(2 * static_cast<int>(std::ceil(Pi / std::acos(1 - tolerance / radius) / 2)), 6, wanted);
+}
+
 int MeshBuilder::Vertex(const glm::vec3& p, const glm::vec3& n, const glm::vec2& uv) {
     const glm::vec3 turned = glm::mat3(Transform) * n;
     const glm::vec3 normal = glm::dot(turned, turned) <= 1e-12f ? glm::vec3(0, 1, 0) : Normalised(turned);

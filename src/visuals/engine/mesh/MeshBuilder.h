@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <glm/gtc/quaternion.hpp>
@@ -64,7 +65,7 @@ public:
 
     Attributes Attr;
     glm::mat4 Transform{1};
-    /// Scales the number of segments of round parts.
+    /// Scales the number of segments of round parts. Below 1 what is too small to be seen is left out, too.
     float Detail = 1;
 
     MeshBuilder();
@@ -130,6 +131,10 @@ public:
     Platform::Bounds ComputeBounds() const;
 
 private:
+    /// How far a surface may miss its shape, in model units.
+    float Tolerance() const { return std::max(0.0f, 1 - Detail) * 0.012f; }
+    /// As many sides as were asked for, or fewer when a circle of this radius needs no more.
+    int Sides(float radius, int wanted) const;
     void OrientedTriangle(int a, int b, int c, const glm::vec3& localNormal);
     void OrientedQuad(int a, int b, int c, int d, const glm::vec3& localNormal);
     void OrientedQuadWorld(int a, int b, int c, int d, const glm::vec3& worldNormal);

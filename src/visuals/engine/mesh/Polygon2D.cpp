@@ -83,6 +83,28 @@ Outline Offset(const Outline& p, float distance) {
     return moved;
 }
 
+Outline Simplify(const Outline& p, float tolerance) {
+    if (!(tolerance > 0) || p.size() <= 3) return p;
+    const auto distance = [](glm::vec2 point, glm::vec2 from, glm::vec2 to) {
+        const glm::vec2 along = to - from;
+        const float length = glm::dot(along, along);
+        const float share = length > 0 ? std::clamp(glm::dot(point - from, along) / length, 0.0f, 1.0f) : 0;
+        return glm::length(point - from - share * along);
+    };
+    Outline kept{p[0]};
+    std::size_t last = 0;
+    for (std::size_t i = 2; i <= p.size(); ++i) {
+        const glm::vec2 next = p[i % p.size()];
+        for (std::size_t k = last + 1; k < i; ++k)
+            if (distance(p[k], p[last], next) > tolerance) {
+                last = i - 1;
+                kept.push_back(p[last]);
+                break;
+            }
+    }
+    return kept.size() < 3 ? p : kept;
+}
+
 Outline ConvexHull(Outline& points) {
     std::sort(points.begin(), points.end(), [](glm::vec2 a, glm::vec2 b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
     Outline hull;

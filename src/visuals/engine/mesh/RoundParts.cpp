@@ -13,6 +13,11 @@ void MeshBuilder::Lathe(std::span<const glm::vec2> profile, const glm::vec3& ori
     Transform = saved * Trs(origin, rotation);
     const float crease = std::cos(glm::radians(creaseDeg));
     const bool full = sweep >= 359.99f;
+    if (full) {
+        float radius = 0;
+        for (const glm::vec2& point : profile) radius = std::max(radius, point.x);
+        segments = Sides(radius, segments);
+    }
     const int rings = full ? segments : segments + 1;
     const int parts = static_cast<int>(profile.size()) - 1;
     const auto along = [&](int k) { return profile[static_cast<std::size_t>(k) + 1] - profile[static_cast<std::size_t>(k)]; };
@@ -61,6 +66,7 @@ void MeshBuilder::Cylinder(const glm::vec3& a, const glm::vec3& b, float radius,
     const float length = glm::length(b - a);
     if (length < 1e-6f) return;
     chamfer = std::min({chamfer, 0.45f * radius, 0.45f * length});
+    if (chamfer < 3 * Tolerance()) chamfer = 0;
     std::vector<glm::vec2> profile;
     if (caps) profile.push_back({0, 0});
     if (chamfer > 0)
@@ -100,7 +106,9 @@ std::vector<glm::vec3> MeshBuilder::CatmullRom(std::span<const glm::vec3> points
 }
 
 void MeshBuilder::Tube(std::span<const glm::vec3> controlPoints, float radius, int segments, const TubeShape& shape) {
-    const std::vector<glm::vec3> path = CatmullRom(controlPoints, shape.SamplesPerSpan);
+    segments = Sides(radius, segments);
+    const float samples = std::min(Detail, 1.0f) * static_cast<float>(shape.SamplesPerSpan);
+    const std::vector<glm::vec3> path = CatmullRom(controlPoints, std::max(1, static_cast<int>(std::round(samples))));
     const std::size_t count = path.size();
     if (count < 2) return;
 
