@@ -73,7 +73,7 @@ glm::mat4 Camera::Projection() const {
 }
 
 void Camera::Submit(Mesh& mesh, const Material& material, std::span<const glm::mat4> matrices, const Options& options) {
-    if (matrices.empty() || mesh.IndexCount() == 0) return;
+    if (matrices.empty() || mesh.IndexCount(options.Part) == 0) return;
     const auto first = static_cast<std::uint32_t>(_matrices.size());
     _matrices.insert(_matrices.end(), matrices.begin(), matrices.end());
     _submissions.push_back({&mesh, &material, first, static_cast<std::uint32_t>(matrices.size()), options,
@@ -125,9 +125,9 @@ void Camera::Draw(const Submission& submission, Shader& shader, const RenderPass
         glVertexAttribPointer(slot, 4, GL_FLOAT, GL_FALSE, sizeof(glm::mat4), reinterpret_cast<const void*>(offset));
         glVertexAttribDivisor(slot, 1);
     }
-    submission.What->Draw(static_cast<int>(submission.Count));
+    submission.What->Draw(static_cast<int>(submission.Count), submission.How.Part);
     ++_counts.DrawCalls;
-    _counts.Triangles += static_cast<int>(submission.What->IndexCount() / 3 * submission.Count);
+    _counts.Triangles += static_cast<int>(submission.What->IndexCount(submission.How.Part) / 3 * submission.Count);
     if (std::exchange(_lastShader, &shader) != &shader) ++_counts.ShaderChanges;
 }
 

@@ -80,8 +80,10 @@ public:
         bool CastsShadows = false;
         /// Must live until the picture is drawn.
         const DrawArrays* Arrays = nullptr;
+        /// Draws no more of the mesh than this.
+        IndexRange Part{};
     };
-    /// Mesh and material must live until the picture is drawn; the matrices are copied. An empty mesh is ignored.
+    /// Mesh and material must live until the picture is drawn; the matrices are copied. What has no indices is ignored.
     void Submit(Mesh& mesh, const Material& material, std::span<const glm::mat4> matrices, const Options& options);
     void Submit(Mesh& mesh, const Material& material, const glm::mat4& matrix) {
         Submit(mesh, material, {&matrix, 1}, Options{});

@@ -81,10 +81,12 @@ void Mesh::ReleaseCpuCopy() {
     _indices = {};
 }
 
-void Mesh::Draw(int instances) const {
-    if (_indexCount == 0 || instances <= 0) return;
-    glDrawElementsInstanced(_topology == Topology::Triangles ? GL_TRIANGLES : GL_LINES, static_cast<GLsizei>(_indexCount),
-                            _wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT, nullptr, instances);
+void Mesh::Draw(int instances, const IndexRange& part) const {
+    const std::size_t count = IndexCount(part);
+    if (count == 0 || instances <= 0) return;
+    const std::uintptr_t offset = std::uintptr_t{part.First} * (_wideIndices ? 4 : 2);
+    glDrawElementsInstanced(_topology == Topology::Triangles ? GL_TRIANGLES : GL_LINES, static_cast<GLsizei>(count),
+                            _wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(offset), instances);
 }
 
 }  // namespace Torvane::Platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <glm/vec3.hpp>
@@ -32,6 +33,11 @@ struct VertexLayout {
 
 struct Bounds {
     glm::vec3 Center{0}, Extents{0};
+};
+
+/// A run of a mesh's indices; all of them by default.
+struct IndexRange {
+    std::uint32_t First = 0, Count = ~0u;
 };
 
 enum class Topology : std::uint8_t { Triangles, Lines };
@@ -86,6 +92,9 @@ public:
     std::span<const std::uint32_t> Indices() const { return _indices; }
     std::size_t VertexCount() const { return _vertexCount; }
     std::size_t IndexCount() const { return _indexCount; }
+    std::size_t IndexCount(const IndexRange& part) const {
+        return part.First < _indexCount ? std::min<std::size_t>(part.Count, _indexCount - part.First) : 0;
+    }
     std::size_t TriangleCount() const { return _topology == Topology::Triangles ? _indexCount / 3 : 0; }
     const VertexLayout& Layout() const { return _layout; }
     void RecalculateBounds();
@@ -96,7 +105,7 @@ public:
     /// Makes its buffers current, after sending what changed; further attributes may then be set.
     void Bind();
     /// Draws with the current program what is bound. Does nothing for a mesh without vertices.
-    void Draw(int instances) const;
+    void Draw(int instances, const IndexRange& part = {}) const;
 
 private:
     void Upload();

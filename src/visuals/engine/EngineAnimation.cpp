@@ -24,6 +24,7 @@ void EngineRenderer::Update(const EnginePose& pose, float seconds, const glm::ve
     if (!_model) return;
     UpdateTransitions(seconds);
     UpdateCutPlanes(seconds, cameraPosition);
+    SortStaticMesh();
 
     _flames = 0;
     _flameStrength.fill(0);

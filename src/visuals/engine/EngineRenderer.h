@@ -4,6 +4,7 @@
 #include <glm/mat4x4.hpp>
 #include <glm/vec4.hpp>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "platform/render/Camera.h"
@@ -69,6 +70,8 @@ private:
     void MakeStage();
     void UpdateTransitions(float seconds);
     void UpdateCutPlanes(float seconds, const glm::vec3& cameraPosition);
+    /// Leaves out of the static mesh what can't be seen, as long as nothing changes about it.
+    void SortStaticMesh();
     bool IsCutAway(int cutGroup, const glm::vec3& point) const;
     void PoseRotors(const EnginePose& pose);
     void PosePistons(const EnginePose& pose);
@@ -80,10 +83,14 @@ private:
 
     std::unique_ptr<EngineModel> _model;
     EngineViewMode _mode = EngineViewMode::Cutaway;
-    Platform::Material _litFixed, _litMoving, _ghost, _lines, _glow, _floor, _backdrop;
+    Platform::Material _lit, _litInside, _ghost, _lines, _glow, _floor, _backdrop;
     std::unique_ptr<Platform::Mesh> _floorMesh, _backdropMesh;
     glm::mat4 _floorMatrix{1}, _backdropMatrix{1}, _crank{1};
     Platform::DrawArrays _glowArrays;
+    SortedTriangles _static;
+    /// What the static mesh was sorted for: the cuts, and 1 where the casings are transparent.
+    std::pair<std::array<glm::vec4, MaxCutPlanes>, float> _sortedFor;
+    bool _sorted = false;
     EnvironmentCube _environment;
 
     std::array<glm::vec4, 24> _palette0{}, _palette1{};

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "visuals/kit/Vectors.h"
@@ -174,6 +175,29 @@ TEST(MeshBuilder, LessDetailLeavesOutWhatIsTooSmallToSee) {
     EXPECT_EQ(triangles(1, plate), 44);
     EXPECT_EQ(triangles(0.55f, plate), 12);
     EXPECT_EQ(triangles(0.55f, casting), 44);
+}
+
+TEST(MeshBuilder, SortsTrianglesByWhatCanBeSeen) {
+    MeshBuilder builder;
+    builder.Box({-5, 0, 0}, {1, 1, 1}, 0.1f);                         // stays whole
+    builder.Cylinder({-3, 0, 0}, {-2, 0, 0}, 1, 8, 0, false, false);  // shows its inside at both ends
+    builder.Box({0, 0, 0}, {2, 1, 1});                                // is cut through
+    builder.Box({5, 0, 0}, {1, 1, 1});                                // goes
+    const auto mesh = builder.ToMesh("parts");
+    const auto vertices = VerticesOf(*mesh);
+    SortedTriangles sorted;
+    sorted.Sort(builder.FindPieces(0.004f), [&](std::uint32_t v) { return vertices[v].Position.x > 0; });
+    const auto places = [&](const Torvane::Platform::IndexRange& part) {
+        std::array<int, 4> counts{};
+        for (std::uint32_t i = part.First; i < part.First + part.Count; i += 3) {
+            const float x = vertices[sorted.Indices[i]].Position.x;
+            ++counts[x < -4 ? 0 : x < -1.5f ? 1 : x < 4 ? 2 : 3];
+        }
+        return counts;
+    };
+    EXPECT_EQ(places(sorted.Kept), (std::array{44, 16, 10, 0}));
+    EXPECT_EQ(places(sorted.Inside), (std::array{0, 16, 10, 0}));
+    EXPECT_EQ(places(sorted.Removed), (std::array{0, 0, 10, 12}));
 }
 
 TEST(MeshBuilder, HeatRunsAlongATubeAndIsRestored) {

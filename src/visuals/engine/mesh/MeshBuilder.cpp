@@ -1,8 +1,9 @@
 #include "visuals/engine/mesh/MeshBuilder.h"
 
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <cmath>
+#include <glm/common.hpp>
 #include <unordered_map>
 
 #include "base/Rounding.h"
@@ -18,6 +19,12 @@ glm::vec2 Planar(const glm::vec3& p, const glm::vec3& n) {
     if (a.x > a.y && a.x > a.z) return {p.z, p.y};
     if (a.y > a.z) return {p.x, p.z};
     return {p.x, p.y};
+}
+
+// Spreads what differs in a few bits over all of them.
+std::uint64_t Mixed(std::uint64_t value) {
+    value *= 0x9E3779B97F4A7C15;
+    return (value ^ value >> 32) * 0x9E3779B97F4A7C15;
 }
 
 // Room for moving parts, so that culling never takes one away.
@@ -129,6 +136,57 @@ std::unique_ptr<Platform::Mesh> MeshBuilder::ToMesh(Text name) const {
     return mesh;
 }
 
+std::vector<std::uint32_t> MeshBuilder::Weld(float epsilon, bool unlessTheyPart) const {
+    constexpr std::uint32_t Free = ~0u;
+    // Points in one cell are one point, such as those on both sides of a seam.
+    std::vector<glm::ivec3> cells;
+    cells.reserve(_vertices.size());
+    for (const EngineVertex& vertex : _vertices) cells.push_back(glm::ivec3(glm::roundEven(vertex.Position / epsilon)));
+    std::vector<std::uint32_t> first(_vertices.size()), slots(std::bit_ceil(2 * _vertices.size() + 1), Free);
+    for (std::uint32_t i = 0; i < first.size(); ++i) {
+        const auto isOther = [&](std::uint32_t known) {
+            return cells[known] != cells[i] || (unlessTheyPart && _vertices[known].Explode != _vertices[i].Explode);
+        };
+        std::uint64_t slot = 0;
+        for (int axis = 0; axis < 3; ++axis) slot = Mixed(slot ^ static_cast<std::uint32_t>(cells[i][axis]));
+        for (slot &= slots.size() - 1; slots[slot] != Free && isOther(slots[slot]);) slot = (slot + 1) & (slots.size() - 1);
+        if (slots[slot] == Free) slots[slot] = i;
+        first[i] = slots[slot];
+    }
+    return first;
+}
+
+MeshPieces MeshBuilder::FindPieces(float weldEpsilon) const {
+    const std::vector<std::uint32_t> places = Weld(weldEpsilon, true);
+    std::vector<std::uint32_t> parents = places;
+    const auto root = [&](std::uint32_t place) {
+        while (parents[place] != place) place = parents[place] = parents[parents[place]];
+        return place;
+    };
+    for (std::size_t i = 0; i + 2 < _indices.size(); i += 3)
+        for (const std::size_t k : {i + 1, i + 2}) parents[root(_indices[k])] = root(_indices[i]);
+
+    MeshPieces pieces{.Indices = _indices};
+    pieces.Piece.reserve(_indices.size() / 3);
+    std::vector<std::uint32_t> numbers(_vertices.size(), ~0u);
+    // On a closed surface every edge is passed once in each direction, and all these numbers cancel out.
+    std::vector<std::uint64_t> sums;
+    for (std::size_t i = 0; i + 2 < _indices.size(); i += 3) {
+        std::uint32_t& number = numbers[root(_indices[i])];
+        if (number == ~0u) {
+            number = static_cast<std::uint32_t>(sums.size());
+            sums.push_back(0);
+        }
+        pieces.Piece.push_back(number);
+        for (std::size_t k = 0; k < 3; ++k) {
+            const std::uint64_t from = places[_indices[i + k]], to = places[_indices[i + (k + 1) % 3]];
+            if (from != to) sums[number] += from < to ? Mixed(from << 32 | to) : -Mixed(to << 32 | from);
+        }
+    }
+    for (const std::uint64_t sum : sums) pieces.IsOpen.push_back(sum != 0);
+    return pieces;
+}
+
 std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFlags mask, float angleDeg,
                                                                float weldEpsilon) const {
     struct Edge {
@@ -137,25 +195,10 @@ std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFl
         int Uses = 1;
         bool Crease = false;
     };
-    using Cell = std::array<std::int32_t, 3>;
-    using Key = std::array<Cell, 2>;
-    struct KeyHash {
-        std::size_t operator()(const Key& key) const {
-            std::size_t hash = 0;
-            for (const Cell& cell : key)
-                for (const std::int32_t value : cell) hash = (hash ^ static_cast<std::uint32_t>(value)) * 0x9E3779B97F4A7C15;
-            return hash ^ hash >> 32;
-        }
-    };
-    // Points in one cell are one point, such as those on both sides of a seam.
-    const auto weld = [&](const glm::vec3& p) {
-        const auto cell = [&](float value) { return static_cast<std::int32_t>(RoundHalfEven(value / weldEpsilon)); };
-        return Cell{cell(p.x), cell(p.y), cell(p.z)};
-    };
-
     const float crease = std::cos(glm::radians(angleDeg));
+    const std::vector<std::uint32_t> places = Weld(weldEpsilon, false);
     std::vector<Edge> edges;
-    std::unordered_map<Key, std::size_t, KeyHash> known;
+    std::unordered_map<std::uint64_t, std::size_t> known;
     edges.reserve(_indices.size() / 2);
     known.reserve(_indices.size() / 2);
     for (std::size_t t = 0; t + 2 < _indices.size(); t += 3) {
@@ -166,11 +209,10 @@ std::unique_ptr<Platform::Mesh> MeshBuilder::BuildFeatureLines(Text name, PartFl
         glm::vec3 normal = glm::cross(p1 - p0, p2 - p0);
         if (glm::dot(normal, normal) < 1e-16f) continue;
         normal = Normalised(normal);
-        const Cell cells[] = {weld(p0), weld(p1), weld(p2)};
         for (int side = 0; side < 3; ++side) {
             const int next = (side + 1) % 3;
-            const auto [low, high] = std::minmax(cells[side], cells[next]);
-            const auto [entry, added] = known.try_emplace(Key{low, high}, edges.size());
+            const auto [low, high] = std::minmax({places[corners[side]], places[corners[next]]});
+            const auto [entry, added] = known.try_emplace(std::uint64_t{low} << 32 | high, edges.size());
             if (added) {
                 edges.push_back({corners[side], corners[next], normal});
                 continue;

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "platform/render/Mesh.h"
+#include "visuals/engine/mesh/MeshPieces.h"
 #include "visuals/engine/mesh/Polygon2D.h"
 
 namespace Torvane::Visuals {
@@ -128,9 +129,13 @@ public:
     std::unique_ptr<Platform::Mesh> ToMesh(Text name) const;
     /// The open and sharp edges of the surfaces with one of these flags, as lines.
     std::unique_ptr<Platform::Mesh> BuildFeatureLines(Text name, PartFlags mask, float angleDeg, float weldEpsilon) const;
+    /// Places closer than the epsilon are one, unless they part in the exploded view.
+    MeshPieces FindPieces(float weldEpsilon) const;
     Platform::Bounds ComputeBounds() const;
 
 private:
+    /// For each vertex the first one at its place.
+    std::vector<std::uint32_t> Weld(float epsilon, bool unlessTheyPart) const;
     /// How far a surface may miss its shape, in model units.
     float Tolerance() const { return std::max(0.0f, 1 - Detail) * 0.012f; }
     /// As many sides as were asked for, or fewer when a circle of this radius needs no more.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/render/Mesh.h"
+#include "visuals/engine/mesh/MeshPieces.h"
 #include "visuals/engine/model/EngineVisualSpec.h"
 
 namespace Torvane::Visuals {
@@ -86,6 +87,7 @@ struct TurboSlot {
 struct EngineModel {
     EngineVisualSpec Spec;
     std::unique_ptr<Platform::Mesh> StaticMesh, LinesMesh, CrankMesh;
+    MeshPieces StaticPieces;
 
     // Null where the engine has no such part
     std::unique_ptr<PartBatch> Pistons, Rods, Valves, Springs, Lobes, Sprockets, Wheels, Screws, Throttle, Rotors, Glow;

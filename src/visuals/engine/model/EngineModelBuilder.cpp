@@ -88,7 +88,9 @@ std::unique_ptr<EngineModel> Build(const EngineVisualSpec& spec, float detail) {
         Platform::Log::Error("EngineModelBuilder: more than 8 cut groups (shader limit)");
 
     model->StaticMesh = still.ToMesh("EngineStatic");
-    model->LinesMesh = still.BuildFeatureLines("EngineLines", PartFlags::Casing, 32, build.D.B > 0 ? 0.004f * build.D.B : 0.004f);
+    const float weld = build.D.B > 0 ? 0.004f * build.D.B : 0.004f;
+    model->LinesMesh = still.BuildFeatureLines("EngineLines", PartFlags::Casing, 32, weld);
+    model->StaticPieces = still.FindPieces(weld);
     model->CrankMesh = crank.ToMesh("EngineCrank");
     Frame(build);
     model->VertexCount = still.VertexCount() + crank.VertexCount();

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "platform/render/Mesh.h"
+
+namespace Torvane::Visuals {
+
+/// The triangles of a mesh in pieces that hang together.
+struct MeshPieces {
+    std::vector<std::uint32_t> Indices;
+    /// By triangle.
+    std::vector<std::uint32_t> Piece;
+    /// By piece: shows its inside through an open edge.
+    std::vector<std::uint8_t> IsOpen;
+};
+
+/// The triangles of a mesh sorted by what is left of them, so that whoever draws takes one run of indices and none
+/// that can't be seen.
+struct SortedTriangles {
+    std::vector<std::uint32_t> Indices;
+    /// What is still there; what of this can be seen from inside, too; what was taken away, at least in part.
+    Platform::IndexRange Kept, Inside, Removed;
+
+    void Sort(const MeshPieces& pieces, const std::function<bool(std::uint32_t vertex)>& isRemoved);
+
+private:
+    std::vector<std::uint8_t> _removed, _opened;
+};
+
+}  // namespace Torvane::Visuals
