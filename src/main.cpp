@@ -52,9 +52,10 @@ int RunEngineView(Application& app, const std::optional<std::string>& report) {
         app.Run();
         return 0;
     }
-    const auto& pass = app.Add<Visuals::EngineViewPerformance>(runner, view, *report);
+    bool succeeded = false;
+    app.Add<Visuals::EngineViewPerformance>(runner, view, *report, succeeded);
     app.Run();
-    return pass.Succeeded() ? 0 : 1;
+    return succeeded ? 0 : 1;
 }
 
 /// Only the sound, for developers.

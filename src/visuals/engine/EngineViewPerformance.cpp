@@ -124,10 +124,11 @@ void EngineViewPerformance::AddLine() {
 }
 
 void EngineViewPerformance::Finish() {
-    Platform::Files::WriteText(_file, _report);
+    // Where the file can't be written, the log has the report.
     Platform::Log::Info("EngineView perf:\n" + _report);
-    _done = true;
     Platform::Application::Current()->Quit();
+    Platform::Files::WriteText(_file, _report);
+    _succeeded = true;
 }
 
 }  // namespace Torvane::Visuals

@@ -11,14 +11,11 @@
 namespace Torvane::Visuals {
 
 /// Measures the engine view on four running engines at the highest and the lowest quality, writes a report and ends the
-/// app.
+/// app. Whether it ran to its end stands in `succeeded`, since the app's end destroys it.
 class EngineViewPerformance : public Platform::Component {
 public:
-    EngineViewPerformance(Runtime::TorvaneRunner& runner, EngineView& view, std::filesystem::path report)
-        : Component("EngineView perf"), _runner(runner), _view(view), _file(std::move(report)) {}
-
-    /// False when it could not run to its end.
-    bool Succeeded() const { return _done; }
+    EngineViewPerformance(Runtime::TorvaneRunner& runner, EngineView& view, std::filesystem::path report, bool& succeeded)
+        : Component("EngineView perf"), _runner(runner), _view(view), _file(std::move(report)), _succeeded(succeeded) {}
 
 protected:
     void Started() override;
@@ -42,6 +39,7 @@ private:
     Runtime::TorvaneRunner& _runner;
     EngineView& _view;
     const std::filesystem::path _file;
+    bool& _succeeded;
     std::string _report;
     std::size_t _engine = 0;
     EngineVisualQuality _tier = EngineVisualQuality::High;
@@ -50,7 +48,6 @@ private:
     double _seconds = 0;
     Sums _sums;
     std::int64_t _allocatedBefore = 0;
-    bool _done = false;
 };
 
 }  // namespace Torvane::Visuals
