@@ -1,4 +1,4 @@
-// Floor and backdrop of the studio.
+// Floor and backdrop of the studio; LOW without shadows.
 #include "engine_common"
 uniform vec4 _Kind;    // 0 floor, 1 backdrop
 uniform vec4 _Radius;
@@ -17,10 +17,10 @@ void main() {
 }
 #endif
 #ifdef FRAGMENT
+#ifdef LOW
+float sky(vec3 p, float radius) { return 0.8; }
+#else
 #include "engine_shadow"
-in vec3 vPosition;
-in vec2 vPlace;
-out vec4 result;
 float sky(vec3 p, float radius) {
     if (_ShadowOn.x < 0.5) return 0.8;
     float sum = 0.0;
@@ -30,6 +30,10 @@ float sky(vec3 p, float radius) {
     }
     return sum / 32.0;
 }
+#endif
+in vec3 vPosition;
+in vec2 vPlace;
+out vec4 result;
 void main() {
     if (_Kind.x > 0.5) {
         float h = normalize(vPosition - _Eye.xyz).y;

@@ -43,12 +43,16 @@ bool Ease(float& value, float target, float share) {
 
 }  // namespace
 
-EngineVisualAssets EngineVisualAssets::Load() {
+EngineVisualAssets EngineVisualAssets::Load(bool details) {
     Platform::Graphics* graphics = Platform::Graphics::Current();
     if (!graphics) return {};
-    return {graphics->LoadShader("engine_lit"),   graphics->LoadShader("engine_lit", "SHADOW"),
-            graphics->LoadShader("engine_ghost"), graphics->LoadShader("engine_lines"),
-            graphics->LoadShader("engine_glow"),  graphics->LoadShader("engine_stage")};
+    return {.LitShader = graphics->LoadShader("engine_lit", details ? "" : "LOW"),
+            .InsideShader = graphics->LoadShader("engine_lit", details ? "INSIDE" : "INSIDE LOW"),
+            .ShadowShader = graphics->LoadShader("engine_lit", "SHADOW"),
+            .GhostShader = graphics->LoadShader("engine_ghost"),
+            .LinesShader = graphics->LoadShader("engine_lines"),
+            .GlowShader = graphics->LoadShader("engine_glow"),
+            .StageShader = graphics->LoadShader("engine_stage", details ? "" : "LOW")};
 }
 
 EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
@@ -63,7 +67,7 @@ EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
     _lit.ShadowShader = assets.ShadowShader;
     // Back faces are the cut metal. They go first and a little behind, or copper dots show along every outline.
     _litInside =
-        material("EngineLit (inside)", assets.LitShader, Opaque, {{.Cull = Cull::Front, .OffsetFactor = 1, .OffsetUnits = 4}});
+        material("EngineLit (inside)", assets.InsideShader, Opaque, {{.Cull = Cull::Front, .OffsetFactor = 1, .OffsetUnits = 4}});
     const RenderPass added{.Cull = Cull::Back, .Blend = Blend::Add, .DepthWrite = false};
     _ghost = material("EngineGhost", assets.GhostShader, Transparent, {added});
     _lines = material("EngineLines", assets.LinesShader, Transparent,
@@ -100,6 +104,12 @@ void EngineRenderer::MakeStage() {
             indices.insert(indices.end(), {b, b + Segments + 1, b + 1, b + 1, b + Segments + 1, b + Segments + 2});
         }
     _backdropMesh = Platform::Mesh::Make<StageVertex>("EngineBackdrop", vertices, indices);
+}
+
+void EngineRenderer::SetAssets(const EngineVisualAssets& assets) {
+    _lit.Shader = assets.LitShader;
+    _litInside.Shader = assets.InsideShader;
+    _floor.Shader = _backdrop.Shader = assets.StageShader;
 }
 
 void EngineRenderer::SetModel(std::unique_ptr<EngineModel> model) {

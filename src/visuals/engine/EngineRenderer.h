@@ -17,10 +17,11 @@ namespace Torvane::Visuals {
 
 /// The shaders of the engine picture; null where a file is missing.
 struct EngineVisualAssets {
-    std::shared_ptr<Platform::Shader> LitShader, ShadowShader, GhostShader, LinesShader, GlowShader, StageShader;
+    std::shared_ptr<Platform::Shader> LitShader, InsideShader, ShadowShader, GhostShader, LinesShader, GlowShader, StageShader;
 
-    static EngineVisualAssets Load();
-    bool IsComplete() const { return LitShader && GhostShader && LinesShader && GlowShader && StageShader; }
+    /// Without details they know neither surface grain nor shadows.
+    static EngineVisualAssets Load(bool details = true);
+    bool IsComplete() const { return LitShader && InsideShader && GhostShader && LinesShader && GlowShader && StageShader; }
 };
 
 /// Moves and draws one engine model, with its cut planes, its stage and the fire in its cylinders. Nothing is
@@ -46,6 +47,8 @@ public:
     /// Of a fully spooled turbocharger on the screen.
     float TurboVisualRevPerSecond = 5;
 
+    /// Draws with these shaders from now on.
+    void SetAssets(const EngineVisualAssets& assets);
     void SetModel(std::unique_ptr<EngineModel> model);
     const EngineModel* Model() const { return _model.get(); }
     void SetMode(EngineViewMode mode, bool instant);

@@ -22,7 +22,7 @@ float MillisecondsSince(Clock::time_point start) {
 
 void EngineView::Initialize() {
     if (_renderer) return;
-    const EngineVisualAssets assets = EngineVisualAssets::Load();
+    const EngineVisualAssets assets = LoadAssets();
     if (!assets.IsComplete()) {
         Platform::Log::Error("EngineView: shaders are missing");
         SetEnabled(false);
@@ -108,8 +108,11 @@ void EngineView::SetQuality(EngineVisualQuality tier) {
     if (_spec) SetSpec(EngineVisualSpec(*_spec), true);
 }
 
+EngineVisualAssets EngineView::LoadAssets() const { return EngineVisualAssets::Load(_quality.SurfaceDetail || _quality.Shadows); }
+
 void EngineView::ApplyQuality() {
     if (!_renderer) return;
+    if (const EngineVisualAssets assets = LoadAssets(); assets.IsComplete()) _renderer->SetAssets(assets);
     _renderer->MaxFlames = _quality.Flames;
     _renderer->SurfaceDetail = _quality.SurfaceDetail;
     _renderer->Shadows = _quality.Shadows;

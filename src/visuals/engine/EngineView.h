@@ -92,6 +92,7 @@ private:
     void RestWhenStill(float seconds);
     void UpdateFraming(bool instant);
     void ApplyQuality();
+    EngineVisualAssets LoadAssets() const;
     float Aspect() const;
 
     std::unique_ptr<EngineRenderer> _renderer;
