@@ -18,6 +18,12 @@ vec3 encoded(vec3 c) {
 #endif
 }
 
+// What light adds to a picture of encoded values, where it is nearly dark. Encoded by itself, a hint would glare.
+vec3 added(vec3 c) {
+    const vec3 dark = vec3(0.01);
+    return _EncodeOutput.x < 0.5 ? c : encoded(c + dark) - encoded(dark);
+}
+
 #ifdef VERTEX
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;

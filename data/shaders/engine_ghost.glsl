@@ -26,6 +26,6 @@ void main() {
     float shine = removed ? _QV_State.z * 0.035 * r * r * r : 0.0;
     if ((vPart.z & 3) != 0) shine += _QV_State.y * (0.012 + 0.16 * pow(r, 2.5));
     if (shine <= 0.0) discard;
-    result = vec4(encoded(vec3(0.42, 0.60, 0.80) * shine), 0.0);
+    result = vec4(added(vec3(0.42, 0.60, 0.80) * shine), 0.0);
 }
 #endif

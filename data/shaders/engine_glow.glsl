@@ -33,6 +33,6 @@ void main() {
     float l = max(colour.r, max(colour.g, colour.b)), s = _GlowParams[vCylinder].z, t = _QV_Heat.w;
     vec3 c = colour * (1.0 + 0.12 * sin(61.0 * t + 40.0 * s) + 0.06 * sin(143.0 * t + 90.0 * s)) * pow(f, 1.4) * 1.25 * l / (l + 0.45);
     if (vSpark > 0.0) c = vec3(0.75, 0.88, 1.3) * vSpark * 2.0 * f * f;
-    result = vec4(encoded(c), 0.0);
+    result = vec4(added(c), 0.0);
 }
 #endif

@@ -7,6 +7,7 @@ void main() {
 }
 #endif
 #ifdef FRAGMENT
+uniform vec4 _Strength;
 out vec4 result;
-void main() { result = vec4(encoded(vec3(0.40, 0.62, 0.85) * 0.20 * _QV_State.y), 0.0); }
+void main() { result = vec4(added(vec3(0.40, 0.62, 0.85) * _Strength.x * _QV_State.y), 0.0); }
 #endif

@@ -26,7 +26,7 @@ glm::mat4 ViewMatrix(const glm::vec3& eye, const glm::vec3& forward, const glm::
             {-glm::dot(r, eye), -glm::dot(u, eye), glm::dot(f, eye), 1}};
 }
 
-void Apply(const RenderPass& pass) {
+void Apply(const RenderPass& pass, bool encoded = false) {
     if (pass.Cull == Cull::None) {
         glDisable(GL_CULL_FACE);
     } else {
@@ -45,7 +45,9 @@ void Apply(const RenderPass& pass) {
     glColorMask(colours, colours, colours, pass.Blend == Blend::None);
     if (pass.Blend == Blend::Alpha || pass.Blend == Blend::Add) {
         glEnable(GL_BLEND);
-        glBlendFunc(pass.Blend == Blend::Alpha ? GL_SRC_ALPHA : GL_ONE,
+        // Light that falls on what is bright already adds little to its encoded value.
+        const GLenum add = encoded ? GL_ONE_MINUS_DST_COLOR : GL_ONE;
+        glBlendFunc(pass.Blend == Blend::Alpha ? GL_SRC_ALPHA : add,
                     pass.Blend == Blend::Alpha ? GL_ONE_MINUS_SRC_ALPHA : GL_ONE);
     } else {
         glDisable(GL_BLEND);
@@ -115,7 +117,7 @@ void Camera::Draw(const Submission& submission, Shader& shader, const RenderPass
         for (const DrawArrays::Array& array : submission.How.Arrays->Arrays)
             glUniform4fv(shader.Location(array.Name), static_cast<GLsizei>(array.Values.size()), &array.Values[0].x);
 
-    Apply(pass);
+    Apply(pass, !_buffers->HalfFloat);
     submission.What->Bind();
     glBindBuffer(GL_ARRAY_BUFFER, _buffers->Instances);
     for (std::uint32_t column = 0; column < 4; ++column) {

@@ -260,7 +260,12 @@ void EngineRenderer::Draw(Platform::Camera& camera) {
     const bool cut = std::any_of(_model->CutGroups.begin(), _model->CutGroups.end(),
                                  [](const CutGroup& group) { return group.Amount > 0.001f; });
     if (cut || _ghostAmount > 0.001f) submit(*_model->StaticMesh, _ghost, {&still, 1}, false, nullptr, _static.Removed);
-    if (_ghostAmount > 0.001f) submit(*_model->LinesMesh, _lines, {&still, 1});
+    if (_ghostAmount > 0.001f) {
+        // Lines are a pixel wide: the more of them a picture has for its size, the fainter each one.
+        const float height = static_cast<float>(camera.Target ? camera.Target->Height : 0);
+        _lines.Set("_Strength", 0.2f * height / 740 / (1 + static_cast<float>(_model->Spec.CylinderCount()) / 8));
+        submit(*_model->LinesMesh, _lines, {&still, 1});
+    }
     submit(*_floorMesh, _floor, {&_floorMatrix, 1});
     submit(*_backdropMesh, _backdrop, {&_backdropMatrix, 1});
 }
