@@ -22,7 +22,6 @@ const Page engine(
             return found == values.end() ? 0 : static_cast<int>(found - values.begin());
         };
         auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
-        auto& view = app.App.Add<EngineView>(&runner);
         app.Frames(2);
         const double rpm = switches.Number("rpm", 0);
         if (rpm > 0) {
@@ -32,6 +31,8 @@ const Page engine(
             runner.Bridge()->SetControlValue("throttle", 60);
             app.WaitFor([&] { return runner.Frame()->Rpm >= rpm; });
         }
+        // On the way there nothing has to be drawn.
+        auto& view = app.App.Add<EngineView>(&runner);
         view.SetQuality(static_cast<EngineVisualQuality>(2 - choice("quality", {"high", "medium", "low"})));
         view.SetViewportSize(app.Panel.PixelWidth(), app.Panel.PixelHeight());
         view.SetMode(static_cast<EngineViewMode>(choice("mode", {"cutaway", "solid", "transparent", "exploded"})), true);

@@ -5,6 +5,9 @@
 #include <stdexcept>
 
 #include "Page.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "tuning/catalogue/TuningCatalog.h"
 #include "ui/kit/UiSettings.h"
 
 using namespace Torvane;
@@ -28,11 +31,20 @@ PageSwitches ReadSwitches(const std::vector<std::string>& arguments) {
     return switches;
 }
 
+void CheckEngine(const std::string& id) {
+    const auto read = [](const Text& name) { return Platform::Files::ReadText(Platform::Folders::Data() / name.View()); };
+    using Tuning::TuningCatalog;
+    const auto catalogue = TuningCatalog::Load(read(TuningCatalog::TablesFile), read(TuningCatalog::LibraryFile),
+                                               Tuning::TuningAppBehavior::App());
+    if (!catalogue->HasEngine(Text(id))) throw std::invalid_argument("No engine is called " + id);
+}
+
 void Draw(const std::vector<std::string>& arguments) {
     const std::string& name = arguments[0];
     const auto page = Page::All().find(name);
     if (page == Page::All().end()) throw std::invalid_argument("No page is called " + name + "; see pictures --list");
     const PageSwitches switches = ReadSwitches(arguments);
+    if (const std::string engine = switches.Value("engine", ""); !engine.empty()) CheckEngine(engine);
     const std::string file = switches.Value("out", name + ".png");
 
     TestApp app(Platform::ApplicationOptions::Read(arguments));
