@@ -1,9 +1,11 @@
 #pragma once
 
+#include <array>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
 #include "platform/render/Mesh.h"
+#include "visuals/engine/EngineOutline.h"
 #include "visuals/engine/EngineViewMode.h"
 #include "visuals/engine/model/EngineVisualSpec.h"
 
@@ -37,7 +39,10 @@ public:
     EngineViewAngle View() const { return _view; }
 
     void SetView(EngineViewAngle view, bool instant);
-    void SetBounds(const Platform::Bounds& bounds, bool instant);
+    /// The view is made for this outline; the bounds say how far one may pan.
+    void Frame(EngineOutline outline, const Platform::Bounds& bounds, bool instant);
+    /// Before an outline is known; only the direction is certain.
+    glm::vec3 RoughPosition(const Platform::Bounds& bounds) const;
     void Rotate(const glm::vec2& delta);
     void ZoomBy(float factor, bool immediate);
     /// One notch of the wheel is 100.
@@ -57,12 +62,25 @@ private:
         glm::vec3 Forward, Right, Up;
     };
     Axes Orientation() const;
+    /// What the camera looks at, and from how far, to have all of the outline in the picture and in its middle.
+    struct Fit {
+        glm::vec3 Target{0};
+        float Distance = 10;
+    };
+    Fit FitOutline(const Axes& axes, const glm::vec2& slopes) const;
 
     Eased _yaw{0.52f, 0.52f}, _elevation{0.5f, 0.5f}, _zoom{1, 1};
     float _distance = 10;
     EngineViewAngle _view = EngineViewAngle::Iso;
     glm::vec3 _pan{0}, _panTarget{0};
-    Platform::Bounds _bounds{glm::vec3(0), glm::vec3(0.5f)}, _boundsTarget = _bounds;
+    Platform::Bounds _bounds{glm::vec3(0), glm::vec3(0.5f)};
+    EngineOutline _outline;
+    Fit _fit, _shown;
+    /// The directions and the shape of the picture that the fit is for.
+    std::array<glm::vec3, 3> _fittedFor{};
+    /// From the outline's fit to what is shown, after a change of outline.
+    Fit _lag{glm::vec3(0), 0};
+    bool _outlineChanged = false;
 };
 
 }  // namespace Torvane::Visuals

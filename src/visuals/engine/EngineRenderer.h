@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/render/Camera.h"
+#include "visuals/engine/EngineOutline.h"
 #include "visuals/engine/EnginePose.h"
 #include "visuals/engine/EngineViewMode.h"
 #include "visuals/engine/EnvironmentCube.h"
@@ -59,6 +60,10 @@ public:
     void Update(const EnginePose& pose, float seconds, const glm::vec3& cameraPosition);
     void Draw(Platform::Camera& camera);
 
+    /// As the mode shows it from there once its transitions have ended.
+    EngineOutline Outline(const glm::vec3& cameraPosition) const;
+    /// The halves that the camera asks to be cut away, a bit for each group.
+    std::uint32_t CutSides() const;
     bool Animating() const { return _animating; }
     int LastDrawCalls() const { return _drawCalls; }
     const glm::mat4& CrankMatrix() const { return _crank; }
@@ -75,6 +80,7 @@ private:
     void UpdateCutPlanes(float seconds, const glm::vec3& cameraPosition);
     /// Leaves out of the static mesh what can't be seen, as long as nothing changes about it.
     void SortStaticMesh();
+    glm::vec4 CutPlane(const CutGroup& group, float side, float amount) const;
     bool IsCutAway(int cutGroup, const glm::vec3& point) const;
     void PoseRotors(const EnginePose& pose);
     void PosePistons(const EnginePose& pose);

@@ -134,15 +134,21 @@ void EngineView::SetMode(EngineViewMode mode, bool instant) {
 void EngineView::UpdateFraming(bool instant) {
     const EngineModel* model = Model();
     if (!model) return;
+    FrameFrom(_rig.RoughPosition(model->Bounds), instant);
     const bool apart = Mode() == EngineViewMode::Exploded;
     const Platform::Bounds& bounds = apart ? model->ExplodedBounds : model->Bounds;
-    _rig.SetBounds(bounds, instant);
     // Wide enough for the shadow on the floor.
     _camera->Shadows = {.On = _quality.Shadows,
                         .Direction = _renderer->KeyDirection,
                         .Center = bounds.Center,
                         .HalfWidth = glm::length(bounds.Extents) * (apart ? 1.1f : 1.25f),
                         .Texels = _quality.ShadowResolution};
+}
+
+void EngineView::FrameFrom(const glm::vec3& cameraPosition, bool instant) {
+    const bool apart = Mode() == EngineViewMode::Exploded;
+    _rig.Frame(_renderer->Outline(cameraPosition), apart ? Model()->ExplodedBounds : Model()->Bounds, instant);
+    _framedSides = _renderer->CutSides();
 }
 
 void EngineView::SetSlowMotion(bool on) {
@@ -182,12 +188,15 @@ void EngineView::Pose(float seconds) {
     _rig.Update(seconds);
     _rig.Apply(*_camera, Aspect());
     _renderer->Update(_pose, seconds, _camera->Position);
+    // Another half was cut away.
+    if (_renderer->CutSides() != _framedSides) FrameFrom(_camera->Position, false);
     RestWhenStill(seconds);
     _poseMs = MillisecondsSince(start);
 }
 
 void EngineView::SettleTransitions() {
     if (!_renderer) return;
+    _rig.Apply(*_camera, Aspect());
     for (int i = 0; i < 400 && !_rig.Settled(); ++i) _rig.Update(0.05f);
     _rig.Apply(*_camera, Aspect());
     _renderer->Settle(_camera->Position);

@@ -91,6 +91,7 @@ private:
     /// A picture in which nothing moves isn't drawn again.
     void RestWhenStill(float seconds);
     void UpdateFraming(bool instant);
+    void FrameFrom(const glm::vec3& cameraPosition, bool instant);
     void ApplyQuality();
     EngineVisualAssets LoadAssets() const;
     float Aspect() const;
@@ -99,6 +100,8 @@ private:
     std::unique_ptr<Platform::Camera> _camera;
     std::unique_ptr<Platform::RenderTexture> _target;
     EngineCameraRig _rig;
+    /// The halves that were cut away when the view was made for the engine.
+    std::uint32_t _framedSides = 0;
     EnginePose _pose;
     std::optional<EngineVisualSpec> _spec;
     EngineQualitySettings _quality = EngineQualitySettings::For(EngineVisualQuality::High);

@@ -183,6 +183,8 @@ MeshPieces MeshBuilder::FindPieces(float weldEpsilon) const {
             if (from != to) sums[number] += from < to ? Mixed(from << 32 | to) : -Mixed(to << 32 | from);
         }
     }
+    for (std::uint32_t i = 0; i < places.size(); ++i)
+        if (places[i] == i) pieces.Places.push_back(i);
     for (const std::uint64_t sum : sums) pieces.IsOpen.push_back(sum != 0);
     return pieces;
 }

@@ -15,6 +15,8 @@ struct MeshPieces {
     std::vector<std::uint32_t> Piece;
     /// By piece: shows its inside through an open edge.
     std::vector<std::uint8_t> IsOpen;
+    /// A vertex at each place that has any.
+    std::vector<std::uint32_t> Places;
 };
 
 /// The triangles of a mesh sorted by what is left of them, so that whoever draws takes one run of indices and none
