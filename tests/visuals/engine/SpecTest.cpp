@@ -70,6 +70,12 @@ TEST(EngineVisualSpec, ReadsWhatShapesTheEngine) {
     EXPECT_NEAR(std::abs(v12.BankAngles[0]), 32.5 * Degree, 1e-9);
     EXPECT_TRUE(Spec(R"({"fuel":"diesel"})").Diesel);
     EXPECT_FALSE(Spec(R"({"turbo":true})", "null", R"({"mode":"na"})").Turbo);
+    const std::pair<const char*, EngineArchitecture> singles[] = {
+        {R"({"layout":"inline","cylinders":1})", EngineArchitecture::Inline},
+        {R"({"layout":"v","cylinders":1})", EngineArchitecture::Inline},
+        {R"({"layout":"inline","cylinders":1,"fuel":"diesel"})", EngineArchitecture::Single},
+        {R"({"layout":"inline","cylinders":1,"character":"tractor1"})", EngineArchitecture::Single}};
+    for (const auto& [profile, architecture] : singles) EXPECT_EQ(Spec(profile).Architecture, architecture) << profile;
     const EngineVisualSpec sampled =
         Spec(R"({"cylinders":2,"physicalCylinders":16,"firing":[{"cyl":1,"deg":0},{"cyl":2,"deg":360}]})");
     EXPECT_TRUE(sampled.Layout.SampledCylinders);
@@ -85,6 +91,7 @@ TEST(EngineVisualSpec, KeyFollowsTheShape) {
     EXPECT_EQ(Spec(R"({"cylinders":6})", R"({"compressionRatio":13})").ModelKey, key);
     EXPECT_NE(Spec(R"({"cylinders":8})", R"({"compressionRatio":9})").ModelKey, key);
     EXPECT_NE(Spec(R"({"cylinders":6})", R"({"boreMm":90})").ModelKey, key);
+    EXPECT_NE(Spec(R"({"cylinders":1})").ModelKey, Spec(R"({"cylinders":1,"fuel":"diesel"})").ModelKey);
 }
 
 TEST(EngineKinematics, FollowsCrankValvesAndRotor) {

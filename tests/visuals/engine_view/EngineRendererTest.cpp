@@ -18,7 +18,7 @@ namespace {
 
 const glm::vec3 InFront(3.2f, 8.5f, -10), Behind(-3, 5, 10);
 
-constexpr const char* Single = R"({"layout":"single","cylinders":1})";
+constexpr const char* Single = R"({"layout":"single","cylinders":1,"fuel":"diesel"})";
 constexpr const char* InlineFour = R"({"layout":"inline","cylinders":4})";
 constexpr const char* V8 = R"({"layout":"v8","cylinders":8})";
 constexpr const char* Boxer = R"({"layout":"boxer","cylinders":4})";

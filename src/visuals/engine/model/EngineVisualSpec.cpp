@@ -22,6 +22,7 @@ constexpr double Pi = EngineKinematics::Tau / 2;
 std::vector<double> DisplayAngles(const EngineLayout& layout, EngineArchitecture architecture) {
     std::vector<double> angles = layout.BankAngles;
     if (architecture == EngineArchitecture::Single) return {Pi / 2};
+    if (architecture == EngineArchitecture::Inline) return {0};
     if (architecture == EngineArchitecture::Vee) {
         constexpr double Narrowest = 28 * Pi / 180;
         angles = {std::min(angles[0], -Narrowest), std::max(angles[1], Narrowest)};
@@ -62,7 +63,7 @@ void PlacePistons(EngineVisualSpec& spec) {
                                 .Row = from.Row,
                                 .FiringDegrees = from.FiringDegrees,
                                 .Station = from.Row};
-        cylinder.Bank = spec.Architecture == EngineArchitecture::Single ? 0 : from.Bank;
+        cylinder.Bank = spec.BankCount == 1 ? 0 : from.Bank;
         cylinder.Angle = spec.BankAngles[static_cast<std::size_t>(cylinder.Bank)];
         cylinder.ExhaustSide = cylinder.Angle >= 0 ? 1 : -1;
         if (spec.Architecture == EngineArchitecture::Inline || spec.Architecture == EngineArchitecture::Single) {
@@ -161,18 +162,24 @@ EngineVisualSpec EngineVisualSpec::FromParts(const JsonValue& profile, const Jso
         spec.SuperchargerDriveRatio = Clamp(EngineLayout::Num(supercharger, "driveRatio", 2.4), 0.5, 12);
     }
 
+    // A single cylinder lies flat under its tank in a tractor, and stands upright in a motorcycle.
     const bool one = layout.Cylinders.size() == 1;
+    const bool tractor = spec.Diesel || spec.Character == "tractor1";
+    const EngineArchitecture alone = tractor ? EngineArchitecture::Single : EngineArchitecture::Inline;
     if (layout.IsRotary)
         spec.Architecture = EngineArchitecture::Rotary;
     else if (layout.Layout == "inline")
-        spec.Architecture = one ? EngineArchitecture::Single : EngineArchitecture::Inline;
+        spec.Architecture = one ? alone : EngineArchitecture::Inline;
     else if (layout.Layout == "boxer")
         spec.Architecture = EngineArchitecture::Boxer;
     else if (layout.Layout == "w" || layout.Layout == "w16")
         spec.Architecture = EngineArchitecture::W;
+    else if (one)
+        spec.Architecture = alone;
     else
-        spec.Architecture = one || layout.Layout == "single" ? EngineArchitecture::Single : EngineArchitecture::Vee;
+        spec.Architecture = layout.Layout == "single" ? EngineArchitecture::Single : EngineArchitecture::Vee;
 
+    if (one && tractor) spec.ModelKey += ":lying";
     const bool w = spec.Architecture == EngineArchitecture::W;
     spec.BankAngles = DisplayAngles(layout, spec.Architecture);
     spec.BankCount = static_cast<int>(spec.BankAngles.size());

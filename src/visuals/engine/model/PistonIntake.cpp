@@ -85,13 +85,23 @@ struct IntakeBuild {
         model.ThrottleCutGroup = CutGroup;
     }
 
-    void DrivePulley(const glm::vec2& at, float z0, float z1, float radius, int segments) const {
-        const auto part = [&](int material) { SetPart(Out, material, -1, PartFlags::Accessory, {0, 0, -1.9f * B}, 1, 0); };
-        part(EngineMat::Machined);
-        Out.Cylinder({at, z0}, {at, z1}, radius, segments, 0.02f * B);
-        part(EngineMat::Belt);
-        Band(Out, BeltLoop(0.61f * B, at, radius + 0.01f * B, 32), 0.045f * B, Build.ZPulley - 0.13f * B,
-             Build.ZPulley - 0.02f * B);
+    /// The belt runs on a pulley of its own, in front of the one that drives the alternator.
+    void BeltDrive(const glm::vec2& at, float radius) const {
+        const float z = Build.ZPulley - 0.28f * B;
+        const auto part = [&](MeshBuilder& out, int material, PartFlags flags) {
+            SetPart(out, material, -1, flags, {0, 0, -1.9f * B}, 1, 0);
+        };
+        part(Build.Crank, EngineMat::Machined, PartFlags::None);
+        std::vector<glm::vec2> profile{{0, -0.06f},     {0.2f, -0.06f}, {0.24f, 0},    {0.5f, 0},
+                                       {0.52f, -0.14f}, {0.6f, -0.14f}, {0.6f, 0.14f}, {0, 0.14f}};
+        for (glm::vec2& p : profile) p *= B;
+        Build.Crank.Lathe(profile, {0, 0, z}, AboutX(90), 36, 30);
+        part(Build.Crank, EngineMat::BlackOxide, PartFlags::None);
+        Hex(Build.Crank, {0, 0, z - 0.06f * B}, 0.11f * B, 0.09f * B, AboutX(-90));
+        part(Out, EngineMat::Machined, PartFlags::Accessory);
+        Out.Cylinder({at, z - 0.14f * B}, {at, z + 0.02f * B}, radius, 28, 0.02f * B);
+        part(Out, EngineMat::Belt, PartFlags::Accessory);
+        Band(Out, BeltLoop(0.61f * B, at, radius + 0.01f * B, 32), 0.045f * B, z - 0.13f * B, z - 0.02f * B);
     }
 
     void ScrewSupercharger() const {
@@ -103,11 +113,11 @@ struct IntakeBuild {
         Out.HollowBox(s, {1.4f * B, 0.95f * B, length + 0.2f * B}, 0.06f * B, 0.28f * B, Turn);
         part(EngineMat::BrushedTrim);
         for (int k = -3; k <= 3; ++k)
-            Out.Box(s + Turn * glm::vec3(0, 0.48f * B, length * static_cast<float>(k) / 7.5f), {1.2f * B, 0.06f * B, 0.05f * B},
+            Out.Box(s + Turn * glm::vec3(0, 0.48f * B, length * static_cast<float>(k) / 7.5f), {0.84f * B, 0.06f * B, 0.05f * B},
                     0.015f * B, Turn);
         part(EngineMat::HeadAlloy);
-        Out.Cylinder({s.x, s.y, s.z - 0.5f * length - 0.1f * B}, {s.x, s.y, Build.ZPulley + 0.1f * B}, 0.18f * B, 20, 0.02f * B);
-        DrivePulley(s, Build.ZPulley - 0.14f * B, Build.ZPulley + 0.02f * B, 0.3f * B, 28);
+        Out.Cylinder({s.x, s.y, s.z - 0.5f * length - 0.1f * B}, {s.x, s.y, Build.ZPulley - 0.28f * B}, 0.18f * B, 20, 0.02f * B);
+        BeltDrive(s, 0.3f * B);
         for (const float x : {-0.31f * B, 0.31f * B}) model.ScrewPositions.push_back(s + Turn * glm::vec3(x, 0, 0));
         model.ScrewExplode = explode;
         model.ScrewRotation = Turn;
@@ -120,8 +130,8 @@ struct IntakeBuild {
         const glm::vec3 outlet[] = {k + glm::vec3(0, 0.5f * B, 0.1f * B), k + glm::vec3(0, B, 0.35f * B), At(ZLow - 0.55f * B)};
         Out.Tube(outlet, 0.17f * B, 18, {.Wall = 0.02f * B, .CapStart = true, .CapEnd = true});
         Part(EngineMat::Polished);
-        Out.Cylinder({k.x, k.y, k.z + 0.18f * B}, {k.x, k.y, Build.ZPulley + 0.02f * B}, 0.12f * B, 20);
-        DrivePulley(k, Build.ZPulley - 0.14f * B, Build.ZPulley + 0.02f * B, 0.22f * B, 28);
+        Out.Cylinder({k.x, k.y, k.z + 0.18f * B}, {k.x, k.y, Build.ZPulley - 0.28f * B}, 0.12f * B, 20);
+        BeltDrive(k, 0.22f * B);
     }
 };
 
