@@ -83,6 +83,7 @@ void EngineView::SetSpec(EngineVisualSpec next, bool force) {
     _stats.SampledCylinders = next.Layout.SampledCylinders;
     _spec = std::move(next);
     _renderer->SetModel(std::move(model));
+    _changed = true;
     _pose.Bind(*_spec);
     _rig.Architecture = _spec->Architecture;
     if (_rig.View() == EngineViewAngle::Iso) _rig.SetView(EngineViewAngle::Iso, true);
@@ -99,6 +100,7 @@ void EngineView::SetViewportSize(int width, int height) {
     const auto old = std::exchange(_target, std::make_unique<Platform::RenderTexture>("EngineViewTarget", targetWidth,
                                                                                       targetHeight, _quality.Msaa, Background));
     _camera->Target = _target.get();
+    _changed = true;
     TargetTextureChanged(_target->Texture());
 }
 
@@ -113,6 +115,7 @@ EngineVisualAssets EngineView::LoadAssets() const { return EngineVisualAssets::L
 void EngineView::ApplyQuality() {
     if (!_renderer) return;
     if (const EngineVisualAssets assets = LoadAssets(); assets.IsComplete()) _renderer->SetAssets(assets);
+    _changed = true;
     _renderer->MaxFlames = _quality.Flames;
     _renderer->SurfaceDetail = _quality.SurfaceDetail;
     _renderer->Shadows = _quality.Shadows;
@@ -128,6 +131,7 @@ void EngineView::ApplyQuality() {
 void EngineView::SetMode(EngineViewMode mode, bool instant) {
     if (!_renderer) return;
     _renderer->SetMode(mode, instant);
+    _changed = true;
     UpdateFraming(instant);
 }
 
@@ -168,8 +172,9 @@ void EngineView::FollowTune(const Runtime::SimFrame& frame) {
 void EngineView::RestWhenStill(float seconds) {
     // Hot pipes go on fading for a while.
     constexpr float FadingSeconds = 3;
-    const Seen now{_camera->Position, _camera->Forward, _pose.CrankDegrees, _pose.DamageFailed, _target.get(), Model()};
-    const bool moves = _pose.Turning || _renderer->Animating() || !_rig.Settled() || std::exchange(_seen, now) != now;
+    const Seen now{_camera->Position, _camera->Forward, _pose.CrankDegrees, _pose.DamageFailed};
+    const bool moved = std::exchange(_seen, now) != now, changed = std::exchange(_changed, false);
+    const bool moves = _pose.Turning || _renderer->Animating() || !_rig.Settled() || moved || changed;
     _stillSeconds = moves ? 0 : _stillSeconds + seconds;
     _camera->Enabled = IsEnabled() && _stillSeconds < FadingSeconds;
 }

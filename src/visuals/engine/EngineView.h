@@ -108,16 +108,16 @@ private:
     int _width = 960, _height = 600;
     EngineViewStats _stats;
     float _poseMs = 0;
-    /// What a picture depends on besides what is moving.
+    /// What a picture shows besides what is moving.
     struct Seen {
         glm::vec3 Position{0}, Forward{0};
         double CrankDegrees = 0;
         bool DamageFailed = false;
-        const void* Target = nullptr;
-        const void* Model = nullptr;
         bool operator==(const Seen&) const = default;
     };
     Seen _seen;
+    /// The picture has to be drawn anew, though nothing may have moved.
+    bool _changed = true;
     float _stillSeconds = 0;
     /// The simulation's engine and the tune's when the tune was last read.
     std::pair<Text, Text> _readFor;

@@ -182,11 +182,17 @@ TEST(EngineView, FollowsViewportAndQuality) {
     view.SetSpec(Spec(V8));
     EXPECT_EQ(models, 2);
 
-    // A still engine isn't drawn again and again, until somebody turns it.
+    // A still engine isn't drawn again and again, until somebody changes what is seen of it.
     view.SetViewportSize(64, 64);
-    app.Wait(4);
-    EXPECT_FALSE(view.IsDrawing());
-    view.Rotate({40, 0});
-    app.Frames();
-    EXPECT_TRUE(view.IsDrawing());
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"turned", [&] { view.Rotate({40, 0}); }},
+        {"closed at once", [&] { view.SetMode(EngineViewMode::Solid, true); }},
+        {"better", [&] { view.SetQuality(EngineVisualQuality::Medium); }}};
+    for (const auto& [what, change] : changes) {
+        app.Wait(4);
+        EXPECT_FALSE(view.IsDrawing()) << what;
+        change();
+        app.Frames();
+        EXPECT_TRUE(view.IsDrawing()) << what;
+    }
 }
