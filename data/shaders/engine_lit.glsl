@@ -183,14 +183,14 @@ void main() {
 
     vec3 V = normalize(_Eye.xyz - P);
     float key = max(dot(N, _QV_KeyDir.xyz), 0.0), fill = dot(N, _QV_FillDir.xyz), rim = max(dot(N, _QV_RimDir.xyz), 0.0);
-    float NV = clamp(dot(N, V), 0.0, 1.0), amb = occ * mix(0.34, 1.0, open), edge = 1.0 - NV, grazing = edge * edge * edge * edge * edge;
+    float NV = clamp(dot(N, V), 0.0, 1.0), amb = occ * mix(0.40, 1.0, open), edge = 1.0 - NV, grazing = edge * edge * edge * edge * edge;
     vec3 F0 = mix(vec3(0.04), albedo, metal);
     vec3 F = F0 + (max(vec3(1.0 - rough), F0) - F0) * grazing;
     vec3 diff = albedo * (1.0 - metal) + albedo * metal * 0.30 * rough;
     vec3 c = diff * (_QV_KeyColor.rgb * shadow * key * 0.28
                    + _QV_FillColor.rgb * max(fill * 0.8 + 0.2, 0.0) * amb * 1.2
                    + _QV_RimColor.rgb * rim * amb * 0.5
-                   + mix(_QV_AmbientGround.rgb, _QV_AmbientSky.rgb, N.y * 0.5 + 0.5) * amb * 1.6);
+                   + mix(_QV_AmbientGround.rgb, _QV_AmbientSky.rgb, N.y * 0.5 + 0.5) * amb * 2.0);
     c += F * (_QV_KeyColor.rgb * shadow * spec(key, NV, dot(V, _QV_KeyDir.xyz), max(rough, 0.22)) * 0.21
             + _QV_FillColor.rgb * amb * spec(max(fill, 0.0), NV, dot(V, _QV_FillDir.xyz), max(rough, 0.25))
             + _QV_RimColor.rgb * amb * spec(rim, NV, dot(V, _QV_RimDir.xyz), max(rough, 0.25)) * 0.5);

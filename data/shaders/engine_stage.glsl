@@ -42,7 +42,7 @@ void main() {
         return;
     }
     float r = length(vPlace), p = exp(-3.2 * r * r), s = sky(vPosition, 0.22 * _QV_State.w), o = sky(vPosition, 1.1 * _QV_State.w);
-    vec3 c = vec3(0.0085, 0.0115, 0.0150) * (0.25 + 1.5 * p * s) * (0.25 + 0.75 * o) + vec3(0.010, 0.013, 0.017) * p * o;
+    vec3 c = vec3(0.0105, 0.0150, 0.0210) * (0.35 + 1.7 * p * s) * (0.35 + 0.65 * o) + vec3(0.013, 0.018, 0.025) * p * o;
     result = vec4(encoded(c), 1.0 - smoothstep(0.45, 0.98, r));
 }
 #endif
