@@ -84,14 +84,14 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
                                  std::shared_ptr<ReloadOperation> operation) {
     using Source = Tuning::TuningModel::SnapshotSource;
     constexpr double PatienceMs = 12000, RestartPatienceMs = 15000;
-    const JsonValue previous = Model.CaptureTune("");
     const Text previousEngine = Model.State.EngineType;
     const auto ready = [this] { return _initialized; };
-    JsonValue captured;
+    JsonValue previous, captured;
     std::optional<Text> error;
     _runtimeReloading = true;
 
     try {
+        previous = Model.CaptureTune("");
         Model.State.Pressed = Model.State.BrakeHeld = false;
         if (Tuning::RangeControl* throttle = Model.State.Ranges.Find("throttle")) throttle->SetValue(0.0);
         FlushControls(false, false);
@@ -152,7 +152,7 @@ Routine SimulationBridge::Reload(JsonValue snapshot, bool restart, Tuning::Tunin
         error = Text(std::string_view(fault.what()));
     }
 
-    if (error && !_disposed && _engineState == "off") {
+    if (error && previous && !_disposed && _engineState == "off") {
         _runtimeReloading = true;
         std::optional<Text> rollback;
         try {
