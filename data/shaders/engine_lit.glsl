@@ -199,7 +199,8 @@ void main() {
     vec3 mirrored = F * _QV_Lighting.y * vFinish.z;
     float lacquer = coat * (0.04 + 0.96 * grazing);
 #ifdef LOW
-    c += (mirrored + lacquer) * textureLod(_QV_EnvCube, R, mix(4.8 * sqrt(rough), 1.0, coat)).rgb * amb;
+    // Between two levels both would be read.
+    c += (mirrored + lacquer) * textureLod(_QV_EnvCube, R, round(mix(4.8 * sqrt(rough), 1.0, coat))).rgb * amb;
 #else
     c += (mirrored * textureLod(_QV_EnvCube, R, 4.8 * sqrt(rough)).rgb + lacquer * textureLod(_QV_EnvCube, R, 1.0).rgb) * amb;
 #endif

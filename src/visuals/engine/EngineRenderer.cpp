@@ -275,13 +275,13 @@ void EngineRenderer::Draw(Platform::Camera& camera) {
         camera.Submit(mesh, material, matrices, {.CastsShadows = casts && Shadows, .Arrays = arrays, .Part = part});
         ++_drawCalls;
     };
-    // Counts as one with the outside.
-    camera.Submit(*_model->StaticMesh, _litInside, {&still, 1}, {.Part = _static.Inside});
     submit(*_model->StaticMesh, _lit, {&still, 1}, true, nullptr, _static.Kept);
     submit(*_model->CrankMesh, _lit, {&_crank, 1}, true);
     for (const PartBatch* batch : _model->AllBatches)
         if (batch->Count > 0)
             submit(*batch->Mesh, _lit, {batch->Matrices.data(), static_cast<std::size_t>(batch->Count)}, batch->CastShadows);
+    // Counts as one with the outside. Last, when most of it is hidden already.
+    camera.Submit(*_model->StaticMesh, _litInside, {&still, 1}, {.Part = _static.Inside});
     if (_model->Glow->Count > 0)
         submit(*_model->Glow->Mesh, _glow, {_model->Glow->Matrices.data(), static_cast<std::size_t>(_model->Glow->Count)}, false,
                &_glowArrays);
