@@ -256,7 +256,7 @@ void SimulationBridge::HandleEvent(const Physics::SimEvent& event) {
             else
                 SendCloseComplete(event.Session, false);
             break;
-        case Physics::SimEventType::Status: SetPresetStatus(event.Message); break;
+        case Physics::SimEventType::Status: SetPresetStatus(event.Message, event.About); break;
         case Physics::SimEventType::Controls:
             if (event.Throttle) MirrorThrottle(*event.Throttle);
             if (event.Pressed) Model.State.Pressed = _sentPressed = *event.Pressed;
@@ -286,8 +286,9 @@ void SimulationBridge::ShowFailure(const Text& message) {
     SetPresetStatus("仿真已暂停：" + message.Str());
 }
 
-void SimulationBridge::SetPresetStatus(Text message) {
+void SimulationBridge::SetPresetStatus(Text message, Physics::StatusKind about) {
     _status = message;
+    _statusAbout = about;
     StatusChanged(message);
 }
 

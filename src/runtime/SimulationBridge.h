@@ -78,6 +78,7 @@ public:
     const SimFrame* Frame() const { return _frame; }
     /// The last text for the user.
     const std::optional<Text>& Status() const { return _status; }
+    Physics::StatusKind StatusAbout() const { return _statusAbout; }
 
     Event<const Physics::SimEvent&> EventReceived;
     Event<const Text&> StatusChanged;
@@ -204,7 +205,7 @@ private:
     void HandleEvent(const Physics::SimEvent& event);
     void FireDueCloses();
     void ShowFailure(const Text& message);
-    void SetPresetStatus(Text message);
+    void SetPresetStatus(Text message, Physics::StatusKind about = Physics::StatusKind::Other);
     void MirrorThrottle(double value);
     void SetEngineState(Text state);
     void SendCloseComplete(double session, bool localOff);
@@ -241,6 +242,7 @@ private:
     double _lastInputFlushAt = -Physics::JsMath::Infinity;
 
     std::optional<Text> _failureMessage, _status;
+    Physics::StatusKind _statusAbout = Physics::StatusKind::Other;
     Text _engineState = "off";
     double _engineSession = 0, _gear = 0;
     const SimFrame* _frame = nullptr;

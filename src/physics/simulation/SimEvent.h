@@ -25,6 +25,8 @@ enum class SimEventType : std::uint8_t {
 };
 
 enum class EngineStateKind : std::uint8_t { Off, Cranking, Catching, On, Stopping, Unknown };
+/// What a text for the user is about. News of a race are shown by its own display, whatever their words are.
+enum class StatusKind : std::uint8_t { Other, RaceNews };
 enum class ShiftDirection : std::uint8_t { None, Up, Down, Neutral, Engage, Other };
 enum class FailureTarget : std::uint8_t { Engine, Transmission, Other };
 
@@ -49,6 +51,7 @@ struct SimEvent {
     double Rpm = 0;                                   ///< of StarterRpm and LimiterCut, rpm
     double DelayMs = 0;                               ///< until the owner closes the engine, of CloseEngine, ms
     Text Message;                                     ///< for the user, of Status
+    StatusKind About = StatusKind::Other;             ///< of Status; not in its JSON
     Text BurstKind;                                   ///< of Burst
     double Volume = 0;                                ///< of Burst
     std::optional<AfterfireBurstModel> Model;         ///< of Burst; absent when an engine breaks

@@ -45,10 +45,11 @@ void TuneSession::Changed(Effect effect) {
     Noted();
 }
 
-void TuneSession::Say(const std::optional<Text>& text) {
+void TuneSession::Say(const std::optional<Text>& text, Physics::StatusKind about) {
     if (!text || text->Empty()) return;
     const Text message = Worded(*text);
     _lastStatus = message;
+    _statusAbout = about;
     Status(message);
 }
 

@@ -48,8 +48,9 @@ public:
     /// Every message for the user.
     Event<const Text&> Status;
     const std::optional<Text>& LastStatus() const { return _lastStatus; }
+    Physics::StatusKind StatusAbout() const { return _statusAbout; }
     /// Announces a message; an absent or empty one is ignored.
-    void Say(const std::optional<Text>& text);
+    void Say(const std::optional<Text>& text, Physics::StatusKind about = Physics::StatusKind::Other);
     /// As the user reads it. Every message and every refusal passes here.
     Text Worded(const Text& text) const;
 
@@ -189,6 +190,7 @@ private:
     std::shared_ptr<Runtime::ReloadOperation> _reload;
     bool _reloadRestart = false;
     std::optional<Text> _lastStatus;
+    Physics::StatusKind _statusAbout = Physics::StatusKind::Other;
     JsonValue _abA, _abB;
     std::optional<Text> _abActive;
     Loss _loss = Loss::None;
