@@ -8,7 +8,7 @@ constexpr float OpenSeconds = 6;
 
 }  // namespace
 
-RaceMenu::RaceMenu() : Element("rs-panel rs-menu") {}
+RaceMenu::RaceMenu(TouchControlRouter& touches) : Element("rs-panel rs-menu"), _touches(touches) {}
 
 PressButton& RaceMenu::Add(const Text& text, std::string_view classes, std::function<void()> chosen) {
     auto& item = Make<PressButton>(text, "secondary", "rs-btn rs-menu__item");
@@ -17,6 +17,7 @@ PressButton& RaceMenu::Add(const Text& text, std::string_view classes, std::func
         SetOpen(false);
         chosen();
     });
+    _touches.Add(item);
     return item;
 }
 

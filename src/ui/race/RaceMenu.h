@@ -3,15 +3,17 @@
 #include <functional>
 
 #include "ui/kit/PressButton.h"
+#include "ui/kit/TouchControlRouter.h"
 
 namespace Torvane::UI {
 
 /// The switches of a race. It closes with every choice, and by itself after a while.
 class RaceMenu : public Element {
 public:
-    RaceMenu();
+    /// Fingers reach its items through the router.
+    explicit RaceMenu(TouchControlRouter& touches);
 
-    /// Closes the menu before it acts.
+    /// The item closes the menu before it acts.
     PressButton& Add(const Text& text, std::string_view classes, std::function<void()> chosen);
     /// "影子车 开" for an item that switches something.
     static void ShowSwitch(PressButton& item, const Text& on, const Text& off, bool isOn);
@@ -21,6 +23,7 @@ public:
     void Tick(float seconds);
 
 private:
+    TouchControlRouter& _touches;
     /// Until it closes by itself; 0 while it is closed.
     float _seconds = 0;
 };

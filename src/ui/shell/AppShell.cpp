@@ -84,7 +84,7 @@ void AppShell::Subscribe() {
     _controller->Notice.Add([this](const Text& text) { _session->Say(text); });
     _controller->RiskRequested.Add(
         [this](const Physics::JsonValue& risk) { _modals->Open(RiskDialog::Create(*_controller, risk)); });
-    _controller->Bridge.StatusChanged.Add([this](const Text& text) { _session->Say(text); });
+    _controller->Bridge.StatusChanged.Add([this](const Text& text) { _session->Say(text, _controller->Bridge.StatusAbout()); });
     _controller->Bridge.EventReceived.Add([this](const SimEvent& event) { OnSimEvent(event); });
     _session->Status.Add([this](const Text& text) { OnStatus(text); });
     _controller->SceneChanged.Add([this](DriveScene scene) {
@@ -133,7 +133,7 @@ void AppShell::ReleaseControls() {
 
 void AppShell::OnStatus(const Text& message) {
     if (message.Empty() || !_drive) return;
-    if (_race->IsOpen()) _race->ShowNotice(message);
+    if (_race->IsOpen()) _race->ShowNotice(message, _session->StatusAbout());
     _drive->SetNotice(message);
     if (_workspace != "drive" || _modals->IsOpen()) ShowToast(message);
 }

@@ -1,13 +1,13 @@
+#include "ui/race/StripDisplay.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "physics/values/Js.h"
 #include "ui/kit/NumberText.h"
 #include "ui/kit/UiSettings.h"
-#include "ui/race/RaceScreen.h"
 #include "visuals/track/DragStripPlan.h"
 
-// What the race screen does on the drag strip.
 namespace Torvane::UI {
 
 using Runtime::DragOpponentKind;
@@ -33,15 +33,44 @@ double SecondsLeft(const Runtime::SimFrame& frame) {
 
 }  // namespace
 
-void RaceScreen::RefreshDrag(const Runtime::SimFrame& frame, float seconds) {
-    if (_run.Follow(frame, static_cast<double>(seconds))) _view->SnapCamera();
-    _controller.DragRunOff = _run.RunsOff(frame.Drivetrain.SpeedKph / 3.6);
-    PlaceDragCars(frame);
-    _strip->PlaceCars(_run.Player, _run.Opponent);
-    RefreshDragTexts(frame);
+StripDisplay::StripDisplay(DriveController& controller, const Parts& parts)
+    : _controller(controller),
+      _parts(parts),
+      _opponent(parts.Menu.Add("对手：原厂车", "rs-assist rs-drag", [this] { ToggleOpponent(); })) {
+    _parts.Go.Clicked.Add([this] { PressGo(); });
 }
 
-void RaceScreen::PlaceDragCars(const Runtime::SimFrame& frame) {
+void StripDisplay::Open(Visuals::TrackView& view, TrackVehicleKind /*body*/) {
+    _view = &view;
+    _controller.SetDriftMode(false);
+    // Beside the player's car, so that both are seen.
+    view.CameraLift = 0.55f;
+    view.CameraSide = 2.3f;
+    view.CameraBack = 2.6f;
+    view.ShowStrip();
+    view.SetCar({.X = -view.NoseM(), .Y = -LaneOffset});
+    view.SetOpponent({.X = -view.NoseM(), .Y = LaneOffset});
+
+    _controller.SetDragOpponent(static_cast<DragOpponentKind>(UiSettings::DragOpponent()));
+    _run = {};
+    _run.Reset();
+    _bestRun.reset();
+    _shownOpponent.reset();
+}
+
+void StripDisplay::Refresh(const Runtime::SimFrame& frame, float seconds) {
+    if (_run.Follow(frame, static_cast<double>(seconds))) {
+        _view->SnapCamera();
+        // A new race begins: what was said of the last one is over.
+        if (_run.Stage == DragRaceStage::Countdown) _parts.Notice.Clear();
+    }
+    _controller.DragRunOff = _run.RunsOff(frame.Drivetrain.SpeedKph / 3.6);
+    PlaceCars(frame);
+    _parts.Map.PlaceCars(_run.Player, _run.Opponent);
+    RefreshTexts(frame);
+}
+
+void StripDisplay::PlaceCars(const Runtime::SimFrame& frame) {
     const bool counting = _run.Stage == DragRaceStage::Countdown, running = _run.Stage == DragRaceStage::Run;
     const double left = SecondsLeft(frame);
     _view->SetStartLights(!counting ? 0 : left <= 1 ? 3 : left <= 2 ? 2 : 1, running);
@@ -62,30 +91,30 @@ void RaceScreen::PlaceDragCars(const Runtime::SimFrame& frame) {
                         .Braking = brakes});
 }
 
-void RaceScreen::RefreshDragTexts(const Runtime::SimFrame& frame) {
+void StripDisplay::RefreshTexts(const Runtime::SimFrame& frame) {
     const Runtime::DragRaceFrame& race = frame.DragRace;
     Text go = "取消";
     std::optional<double> time, opponentTime;
     switch (_run.Stage) {
         case DragRaceStage::Idle:
             go = "开始";
-            ShowBanner({});
-            _cluster->ShowStatus(!_controller.IsOn()                            ? Text("先启动发动机，再点“开始”")
-                                 : _run.OnLine(frame.Drivetrain.SpeedKph / 3.6) ? Text("和 AI 并排起跑 · 点“开始”")
-                                                                                : Text("点“开始”回到起跑线"));
+            _parts.Banner.Show({});
+            _parts.Status.SetText(!_controller.IsOn()                            ? Text("先启动发动机，再点“开始”")
+                                  : _run.OnLine(frame.Drivetrain.SpeedKph / 3.6) ? Text("和 AI 并排起跑 · 点“开始”")
+                                                                                 : Text("点“开始”回到起跑线"));
             break;
         case DragRaceStage::Countdown: {
             constexpr Text counts[] = {"1", "2", "3"};
             const double left = SecondsLeft(frame);
-            ShowBanner(counts[std::clamp(static_cast<int>(std::ceil(left)), 1, 3) - 1], BannerLook::Count);
-            _cluster->ShowStatus(countdown.Get(std::llround(left * 10)));
+            _parts.Banner.Show(counts[std::clamp(static_cast<int>(std::ceil(left)), 1, 3) - 1], RaceBanner::Look::Count);
+            _parts.Status.SetText(countdown.Get(std::llround(left * 10)));
             break;
         }
         case DragRaceStage::Run: {
             const double sinceGo = frame.FixedPhysics.SimTime - race.GoAt;
             time = sinceGo / 1000;
-            ShowBanner(sinceGo < GoMs ? Text("GO！") : Text(), BannerLook::Go);
-            _cluster->ShowStatus(_controller.Automatic() ? Text("全油门 · 自动换挡") : Text("全油门！看转速灯升挡"));
+            _parts.Banner.Show(sinceGo < GoMs ? Text("GO！") : Text(), RaceBanner::Look::Go);
+            _parts.Status.SetText(_controller.Automatic() ? Text("全油门 · 自动换挡") : Text("全油门！看转速灯升挡"));
             break;
         }
         case DragRaceStage::Finished:
@@ -93,45 +122,45 @@ void RaceScreen::RefreshDragTexts(const Runtime::SimFrame& frame) {
             time = race.Time;
             opponentTime = race.AiTime;
             if (!time)
-                ShowBanner("抢跑！本局无效", BannerLook::Bad);
+                _parts.Banner.Show("抢跑！本局无效", RaceBanner::Look::Bad);
             else if (race.Won.value_or(false))
-                ShowBanner("你赢了！", BannerLook::Good);
+                _parts.Banner.Show("你赢了！", RaceBanner::Look::Good);
             else
-                ShowBanner("AI 先到", BannerLook::Bad);
-            _cluster->ShowStatus(time ? Text("点“再来一次”回到起跑线") : Text("抢跑 · 本局无效"));
+                _parts.Banner.Show("AI 先到", RaceBanner::Look::Bad);
+            _parts.Status.SetText(time ? Text("点“再来一次”回到起跑线") : Text("抢跑 · 本局无效"));
             if (time) _bestRun = std::min(*time, _bestRun.value_or(*time));
             break;
-        default: ShowBanner({}); _cluster->ShowStatus("点“再来一次”回到起跑线");
+        default: _parts.Banner.Show({}); _parts.Status.SetText("点“再来一次”回到起跑线");
     }
-    _go->SetText(go);
-    _go->SetClass("is-cancel", go == "取消");
-    _clock->ShowRun(time);
-    _clock->ShowBestRun(_bestRun);
+    _parts.Go.SetText(go);
+    _parts.Go.SetClass("is-cancel", go == "取消");
+    _parts.Clock.ShowRun(time);
+    _parts.Clock.ShowBest(_bestRun);
     ShowOpponent(opponentTime);
 }
 
-void RaceScreen::ShowOpponent(std::optional<double> time) {
+void StripDisplay::ShowOpponent(std::optional<double> time) {
     const std::pair shown(time, _controller.DragOpponent());
     if (_shownOpponent == shown) return;
     _shownOpponent = shown;
     const char* car = shown.second == DragOpponentKind::Mirror ? "同款改装" : "原厂车";
-    _clock->Opponent().SetText(time.value_or(0) > 0 ? "AI " + Physics::Js::ToFixed(*time, 2) + " s" : "AI · " + std::string(car));
+    _opponent.SetText("对手：" + std::string(car));
+    _parts.Clock.ShowOpponent(time.value_or(0) > 0 ? "AI " + Physics::Js::ToFixed(*time, 2) + " s" : "AI · " + std::string(car));
 }
 
-void RaceScreen::PressGo() {
-    if (_circuit) return;
+void StripDisplay::PressGo() {
     if (_run.Stage == DragRaceStage::Finished)
         _controller.RestartDragRace();
     else
         _controller.ToggleDragRace();
 }
 
-void RaceScreen::ToggleOpponent() {
+void StripDisplay::ToggleOpponent() {
     const bool mirror = _controller.DragOpponent() != DragOpponentKind::Mirror;
     _controller.SetDragOpponent(mirror ? DragOpponentKind::Mirror : DragOpponentKind::Factory);
     UiSettings::SetDragOpponent(mirror ? 1 : 0);
-    ShowNotice(mirror ? Text("下一局的 AI 开和你一样的改装车：比的是谁跑得干净")
-                      : Text("下一局的 AI 开这台车的原厂状态：改得比原厂快就能赢"));
+    _parts.Notice.Say(mirror ? Text("下一局的 AI 开和你一样的改装车：比的是谁跑得干净")
+                             : Text("下一局的 AI 开这台车的原厂状态：改得比原厂快就能赢"));
 }
 
 }  // namespace Torvane::UI

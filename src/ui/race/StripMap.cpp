@@ -1,28 +1,25 @@
-#include "ui/race/RaceMaps.h"
+#include "ui/race/StripMap.h"
 
 #include <algorithm>
 
 #include "platform/painting/Painter.h"
-#include "ui/race/TrackOutline.h"
 
 namespace Torvane::UI {
 
 namespace {
 
-constexpr float SmallestMap = 8, MapMargin = 9;
+constexpr float SmallestMap = 8;
 /// From a dot's corner to its middle.
 constexpr float DotRadius = 4;
-constexpr TrackOutline::Pen MapPen{{0.92f, 0.94f, 0.97f, 0.9f}, 2.4f, 5, 260};
 
-// The drag strip, in points: half the width of its road, and where start and finish lie
+// In points: half the width of its road, and where start and finish lie
 constexpr float HalfRoad = 34, RoadEnd = 6, StartAbove = 12, FreeHeight = 26;
 constexpr double FinishM = 400;
 /// So much of the way to the finish is shown.
 constexpr float ShownShare = 1.12f;
 
-Element& MakeDot(Element& map, std::string_view extraClass = {}) {
-    Element& dot = Ui::Box("rs-map__dot", map);
-    Ui::AddClasses(dot, extraClass);
+Element& MakeDot(Element& map, std::string_view classes) {
+    Element& dot = Ui::Box(classes, map);
     dot.Pickable = false;
     return dot;
 }
@@ -52,29 +49,10 @@ void DrawStrip(Platform::Painter& painter) {
 
 }  // namespace
 
-CircuitMap::CircuitMap() : Element("rs-panel rs-map rs-circuit"), _car(MakeDot(*this)) {
-    Pickable = false;
-    SetPainter([this](Platform::Painter& painter) {
-        const Rect box = painter.Content();
-        if (_layout && box.Width >= SmallestMap && box.Height >= SmallestMap)
-            TrackOutline(*_layout, box, MapMargin).Draw(painter, MapPen);
-    });
-}
-
-void CircuitMap::SetLayout(const Runtime::TrackLayout* layout) {
-    _layout = layout;
-    MarkDirty();
-}
-
-void CircuitMap::PlaceCar(double x, double y) {
-    const Rect box = ContentRect();
-    if (!_layout || box.Width < SmallestMap || box.Height < SmallestMap) return;
-    const Point place = TrackOutline(*_layout, box, MapMargin).At(x, y);
-    _car.SetTranslate(place.X - DotRadius, place.Y - DotRadius);
-}
-
 StripMap::StripMap()
-    : Element("rs-panel rs-map rs-strip rs-drag"), _opponent(MakeDot(*this, "rs-strip__ai")), _player(MakeDot(*this)) {
+    : Element("rs-panel rs-map rs-strip rs-drag"),
+      _opponent(MakeDot(*this, "rs-map__dot rs-strip__ai")),
+      _player(MakeDot(*this, "rs-map__dot")) {
     Pickable = false;
     SetPainter(DrawStrip);
 }

@@ -1,17 +1,15 @@
-#include "ui/race/RaceClock.h"
+#include "ui/race/LapClock.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "physics/simulation/Simulation.h"
-#include "physics/values/Js.h"
 #include "ui/kit/NumberText.h"
 
 namespace Torvane::UI {
 
 namespace {
 
-constexpr Text NoBestRun = "本次最佳 --";
 constexpr Text NoBestLap = "最佳 --:--.---", NoLastLap = "上圈 --:--.---";
 /// A larger gap to the ghost says nothing.
 constexpr double LargestGap = 100;
@@ -22,54 +20,36 @@ std::string LapText(double ms) { return Physics::Simulation::AppTrackLapText(ms)
 
 }  // namespace
 
-RaceClock::RaceClock() : Element("rs-tr__clock") {
+LapClock::LapClock() : Element("rs-panel rs-lap rs-circuit") {
     Pickable = false;
-    BuildDragPanel();
-    BuildLapPanel();
-}
-
-void RaceClock::BuildDragPanel() {
-    Element& panel = Ui::Box("rs-panel rs-lap rs-drag", *this);
-    panel.Pickable = false;
-    Element& row = Ui::Box("rs-lap__row", panel);
-    Ui::Text("400 m", "rs-lap__title", row);
-    _runTime = &row.Make<NumberLabel>(" s", "rs-lap__time");
-    _opponent = &Ui::Text("AI --", "rs-lap__small", panel);
-    _bestRun = &Ui::Text(NoBestRun, "rs-lap__small", panel);
-}
-
-void RaceClock::BuildLapPanel() {
-    _lap = &Ui::Box("rs-panel rs-lap rs-circuit", *this);
-    _lap->Pickable = false;
-    Element& clock = Ui::Box("rs-lap__row", *_lap);
+    Element& clock = Ui::Box("rs-lap__row", *this);
     _title = &Ui::Text(lapNames.Get(1), "rs-lap__title", clock);
     _minutes = &clock.Make<NumberLabel>(std::nullopt, "rs-lap__time");
     Ui::Text(":", "rs-lap__time", clock);
     _tens = &Ui::Text("0", "rs-lap__time", clock);
     _seconds = &clock.Make<NumberLabel>(std::nullopt, "rs-lap__time");
-    _odometer = &_lap->Make<NumberLabel>(" km", "rs-lap__small rs-endless", "已跑 ");
-    _topSpeed = &_lap->Make<NumberLabel>(" km/h", "rs-lap__small rs-endless", "最快 ");
-    Element& best = Ui::Box("rs-lap__row rs-laps", *_lap);
+    _odometer = &Make<NumberLabel>(" km", "rs-lap__small rs-endless", "已跑 ");
+    _topSpeed = &Make<NumberLabel>(" km/h", "rs-lap__small rs-endless", "最快 ");
+    Element& best = Ui::Box("rs-lap__row rs-laps", *this);
     _best = &Ui::Text(NoBestLap, "rs-lap__small", best);
     _gap = &best.Make<NumberLabel>(std::nullopt, "rs-lap__delta");
-    _last = &Ui::Text(NoLastLap, "rs-lap__small rs-lap__last rs-laps", *_lap);
-    _drift = &Ui::Box("rs-lap__row rs-drift", *_lap);
+    _last = &Ui::Text(NoLastLap, "rs-lap__small rs-lap__last rs-laps", *this);
+    _drift = &Ui::Box("rs-lap__row rs-drift", *this);
     _driftPoints = &_drift->Make<NumberLabel>(std::nullopt, "rs-drift__points", "漂移 ");
     _driftBest = &_drift->Make<NumberLabel>(std::nullopt, "rs-lap__delta rs-drift__best", "最长 ");
     ShowGap(std::numeric_limits<double>::quiet_NaN());
 }
 
-void RaceClock::Reset(bool endless) {
+void LapClock::Reset(bool endless) {
     if (endless) _title->SetText("用时");
     _best->SetText(NoBestLap);
     _last->SetText(NoLastLap);
     _bestMs = _lastMs = 0;
     _lastOffs = 0;
     ShowGap(std::numeric_limits<double>::quiet_NaN());
-    ShowBestRun({});
 }
 
-void RaceClock::ShowLap(const Runtime::TrackFrame& track, bool endless) {
+void LapClock::ShowLap(const Runtime::TrackFrame& track, bool endless) {
     if (endless) {
         _odometer->SetValue(std::floor(std::max(0.0, track.OdoM) / 10) / 100, 2);
         _topSpeed->SetValue(track.TopKph);
@@ -86,11 +66,11 @@ void RaceClock::ShowLap(const Runtime::TrackFrame& track, bool endless) {
         _lastOffs = track.LastLapOffs;
         _last->SetText("上圈 " + LapText(_lastMs) + (_lastOffs > 0 ? " 无效" : ""));
     }
-    _lap->SetClass("is-dirty", track.LapOffs > 0);
+    SetClass("is-dirty", track.LapOffs > 0);
     if (track.Drift) ShowDrift(track);
 }
 
-void RaceClock::ShowTime(double seconds) {
+void LapClock::ShowTime(double seconds) {
     // Cut off, not rounded: nobody is shown a second that isn't over.
     const double minutes = std::trunc(seconds / 60), rest = seconds - 60 * minutes, tens = std::trunc(rest / 10);
     _minutes->SetValue(minutes);
@@ -98,30 +78,17 @@ void RaceClock::ShowTime(double seconds) {
     _seconds->SetValue(std::floor((rest - 10 * tens) * 10) / 10, 1);
 }
 
-void RaceClock::ShowDrift(const Runtime::TrackFrame& track) {
+void LapClock::ShowDrift(const Runtime::TrackFrame& track) {
     _driftPoints->SetValue(track.Drifting ? std::floor(track.DriftRun) : track.DriftTotal);
     _driftBest->SetValue(track.DriftBest);
     _drift->SetClass("is-live", track.Drifting);
 }
 
-void RaceClock::ShowGap(double seconds) {
+void LapClock::ShowGap(double seconds) {
     const bool known = std::fabs(seconds) < LargestGap;
     Ui::Show(*_gap, known);
     _gap->SetClass("is-ahead", known && seconds < 0);
     if (known) _gap->SetSigned(seconds, 2);
-}
-
-void RaceClock::ShowRun(std::optional<double> time) {
-    if (time)
-        _runTime->SetValue(*time, 2);
-    else
-        _runTime->SetDash();
-}
-
-void RaceClock::ShowBestRun(std::optional<double> time) {
-    if (time == _bestRunTime) return;
-    _bestRunTime = time;
-    _bestRun->SetText(time ? Text("本次最佳 " + Physics::Js::ToFixed(*time, 2) + " s") : NoBestRun);
 }
 
 }  // namespace Torvane::UI

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+
+#include "ui/kit/NumberLabel.h"
+
+namespace Torvane::UI {
+
+/// The times of a run down the drag strip, in seconds; absent ones are not known.
+class RunClock : public Element {
+public:
+    RunClock();
+
+    void ShowRun(std::optional<double> time);
+    void ShowBest(std::optional<double> time);
+    /// Its time, or whose car it drives.
+    void ShowOpponent(const Text& text) { _opponent->SetText(text); }
+
+private:
+    NumberLabel* _time;
+    Label* _opponent;
+    Label* _best;
+    /// As last written
+    std::optional<double> _bestTime;
+};
+
+}  // namespace Torvane::UI
