@@ -215,9 +215,23 @@ void Window::SetTextInput(bool on, const Rect& caret) {
     on ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
+void Window::Turn(Orientation wanted) {
+    if (std::exchange(_turned, wanted) == wanted || wanted == Orientation::Automatic) return;
+    Screen& screen = Screen::Current();
+    if ((wanted == Orientation::Portrait) == (screen.Width < screen.Height)) return;
+    // The upper edge goes to the left, and back.
+    const Insets old = screen.Covered;
+    screen.Covered = wanted == Orientation::Portrait ? Insets{old.Bottom, old.Left, old.Top, old.Right}
+                                                     : Insets{old.Top, old.Right, old.Bottom, old.Left};
+    if (_driven) return Resize(screen.Height, screen.Width);
+    int width = 0, height = 0;
+    SDL_GetWindowSize(_window, &width, &height);
+    SDL_SetWindowSize(_window, height, width);
+}
+
 void Window::ApplyOrientation() {
-    if (!SystemInfo::Current().IsMobile()) return;
     const Screen& screen = Screen::Current();
+    if (!SystemInfo::Current().IsMobile()) return Turn(screen.Orientation);
     const bool free = screen.Orientation == Orientation::Automatic;
     std::string wanted;
     if (screen.Orientation == Orientation::Portrait || (free && screen.MayTurnPortrait)) wanted += "Portrait ";

@@ -24,7 +24,7 @@ struct Screen {
     /// Pixels per point, where the user asked for a certain one; else 0.
     float ForcedScale = 0;
 
-    // Phones only
+    // Phones only; a window takes the form that is asked for, once
     bool IsHeldUpright = false;
     Platform::Orientation Orientation = Orientation::Automatic;
     /// Where automatic rotation may turn to.

@@ -2,7 +2,7 @@
 
 namespace Torvane::UI {
 
-/// Keeps a phone on its side during a race. Elsewhere it does nothing.
+/// Keeps a screen that one works with fingers alone on its side during a race. With a mouse it does nothing.
 class OrientationLock {
 public:
     void Lock();
