@@ -1,15 +1,20 @@
+#include <algorithm>
+
 #include "Page.h"
 #include "audio/platform/EngineAudioRunner.h"
 #include "runtime/platform/TorvaneRunner.h"
+#include "ui/kit/UiSettings.h"
 #include "ui/session/DriveController.h"
 #include "ui/shell/AppShell.h"
+#include "visuals/track/TrackView.h"
 
 namespace Torvane {
 
 namespace {
 
 const Page race("race",
-                "A race: --layout ID or --strip, --engine ID, --gas S (drives for so long), --brake S (then brakes), --menu",
+                "A race: --layout ID or --strip, --engine ID, --gas S (drives for so long), --brake S (then brakes), --menu, "
+                "--full (the longest figures, off the road in a drift), --perf, --upright (the screen doesn't turn)",
                 [](TestApp& app, const PageSwitches& switches) {
                     auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
                     auto& shell = app.App.Add<UI::AppShell>();
@@ -22,6 +27,13 @@ const Page race("race",
                     drive.SelectCircuit(Runtime::TrackLayout::ById(switches.Value("layout", "mixed")));
                     drive.SetScene(switches.Has("strip") ? UI::DriveScene::Drag : UI::DriveScene::Circuit);
                     app.Frames(2);
+                    if (switches.Has("upright"))
+                        app.Resize(static_cast<int>(std::min(app.Panel.Width(), app.Panel.Height())),
+                                   static_cast<int>(std::max(app.Panel.Width(), app.Panel.Height())));
+                    UI::UiSettings::SetPerfOverlay(switches.Has("perf"));
+                    // On the way there nothing has to be drawn.
+                    Platform::Camera& camera = *app.App.Find<Visuals::TrackView>()->ViewCamera();
+                    camera.Enabled = false;
                     const auto hold = [&](Platform::Key key, const char* seconds) {
                         app.Hold(key);
                         app.Wait(switches.Number(seconds, 0));
@@ -34,7 +46,23 @@ const Page race("race",
                         hold(Platform::Key::W, "gas");
                         hold(Platform::Key::S, "brake");
                     }
+                    if (switches.Has("full")) {
+                        runner.Bridge()->Pause();
+                        app.Frames(2);
+                        Runtime::TrackFrame& track = const_cast<Runtime::SimFrame*>(runner.Frame())->Track;
+                        track.Lap = 11;
+                        track.LapMs = 754300;
+                        track.BestLapMs = track.LastLapMs = 682415;
+                        track.LastLapOffs = 1;
+                        track.Drift = track.Drifting = track.Timing = track.Off = true;
+                        track.DriftRun = 48250;
+                        track.DriftBest = 52400;
+                        track.Slip = 0.63;
+                        const_cast<Runtime::SimFrame*>(runner.Frame())->Brakes = {.Present = true, .TempC = 605, .Fade = 0.9};
+                    }
                     if (switches.Has("menu")) app.Click("菜单");
+                    camera.Enabled = true;
+                    app.Frames(2);
                 });
 
 }  // namespace

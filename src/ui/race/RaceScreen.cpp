@@ -16,8 +16,10 @@ namespace {
 
 /// A press of the start button that slips further lets go, in points.
 constexpr float StartSlip = 26;
-// The display is made for pictures this high; higher ones make it grow, up to a limit.
-constexpr float DesignHeight = 620, LargestScale = 2.2f;
+// With keys the display is made for pictures of this size; larger ones make it grow, up to a limit.
+constexpr float DesignWidth = 800, DesignHeight = 620, LargestScale = 2.2f;
+/// Upright ones below this width have no room for everything in one row.
+constexpr float NarrowWidth = 640;
 constexpr float SmallestPicture = 16;
 
 /// A triangle that points to a side: -1 is left.
@@ -140,7 +142,8 @@ void RaceScreen::SetPixelsPerPoint(float pixels) {
 void RaceScreen::FitSize() {
     const float width = _picture->Width(), height = _picture->Height();
     if (!(width >= SmallestPicture && height >= SmallestPicture)) return;
-    const float scale = _touchLayout ? 1 : std::clamp(height / DesignHeight, 1.0f, LargestScale);
+    const float scale = _touchLayout ? 1 : std::clamp(std::min(width / DesignWidth, height / DesignHeight), 1.0f, LargestScale);
+    SetClass("race-screen--narrow", width < std::min(height, NarrowWidth));
     if (scale != _hudScale) {
         _hudScale = scale;
         for (const auto& group : _hud->Children()) group->SetScale(scale, scale);

@@ -14,6 +14,8 @@ constexpr Platform::Color32 Paint{255, 138, 31, 255}, OpponentPaint{58, 124, 214
 /// A frame that took longer moves things no further.
 constexpr float LongestFrameSeconds = 0.1f;
 constexpr float BodyEaseSeconds = 0.12f;
+// Widths of the picture for a height of 1: a car fills it, and a car fits beside its middle.
+constexpr float CarFillsPicture = 0.34f, CarFitsBeside = 0.86f;
 
 }  // namespace
 
@@ -76,7 +78,10 @@ void TrackView::Advance(float seconds) {
     if (CameraMode == TrackCameraMode::Overview) {
         PlaceOverview();
     } else {
-        const TrackChaseCamera::Wishes wishes{CameraSide, CameraBack, CameraLift, LookYaw, LookPitch};
+        // Beside the middle of a narrow picture there is less room, or none.
+        const float aspect = static_cast<float>(_width) / static_cast<float>(_height);
+        const float room = std::clamp((aspect - CarFillsPicture) / (CarFitsBeside - CarFillsPicture), 0.0f, 1.0f);
+        const TrackChaseCamera::Wishes wishes{CameraSide * room, CameraBack, CameraLift, LookYaw, LookPitch};
         const auto view = _chase.Follow(_player->Pose, _player->Car, wishes, seconds, _snap);
         _camera->Position = view.Eye;
         _camera->Forward = view.Target - view.Eye;
