@@ -105,7 +105,10 @@ void TrackWorldBuilder::StripSide(float x0, float x1, float side) {
 
     const int panel = static_cast<int>(x0 / RowLength) & 7;
     const auto row = [](float x) { return Row{.Middle = {x, 0, 0}, .Left = {0, 0, 1}}; };
-    Wall(row(x0), row(x1), side, panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete);
+    Wall(row(x0), row(x1), glm::vec2(side * _b), side,
+         panel == 0   ? Palette::PanelBlue
+         : panel == 4 ? Palette::PanelOrange
+                      : Palette::Concrete);
 }
 
 void TrackWorldBuilder::StripPaint() {

@@ -174,13 +174,17 @@ void TrackWorldBuilder::RoadSide(std::size_t row, int index) {
     Bands(a, b, index, red);
     _mesh.Pattern = TrackMesh::Plain;
     _mesh.StripeStrength = 0;
+    // A car's side comes as far as the reach, and what stops it begins there.
+    const glm::vec2 reach(sideA.Reach, sideB.Reach);
     if (sideA.Wall && sideB.Wall) {
+        // Behind gravel the wall steps back for the tyres before it.
+        const glm::vec2 front = reach + glm::vec2(sideA.Gravel, sideB.Gravel) * TyresM;
         const std::size_t panel = row / 3 % 8;
-        Wall(a, b, side, panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete);
-        if (sideA.Gravel && sideB.Gravel) TyreBarrier(a, b, side, glm::vec2(_b - 0.95f), glm::vec2(_b - 0.05f), 0.85f, red);
+        Wall(a, b, side * front, side, panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete);
+        if (sideA.Gravel || sideB.Gravel) TyreBarrier(a, b, side * reach, side * front, 0.85f, red);
     } else {
-        const glm::vec2 reach(sideA.Reach, sideB.Reach);
-        TyreBarrier(a, b, side, reach - 0.7f, reach - 0.05f, 0.6f, red);
+        // Another road's reach may end 0.8 m further.
+        TyreBarrier(a, b, side * reach, side * (reach + 0.4f), 0.6f, red);
     }
 }
 
@@ -222,22 +226,20 @@ void TrackWorldBuilder::Bands(const Row& a, const Row& b, int index, bool red) {
     }
 }
 
-void TrackWorldBuilder::Wall(const Row& a, const Row& b, float side, Color32 panel) {
-    const float front = side * _b, back = side * (_b + WallThickness), beyond = side * (_b + 9);
-    _mesh.Quad(a.At(front, 0), a.At(front, WallHeight), b.At(front, WallHeight), b.At(front, 0), panel);
-    _mesh.Quad(a.At(front, WallHeight), a.At(back, WallHeight), b.At(back, WallHeight), b.At(front, WallHeight),
+// Its front is given at both rows, as are the edges of the tyres.
+void TrackWorldBuilder::Wall(const Row& a, const Row& b, glm::vec2 front, float side, Color32 panel) {
+    const glm::vec2 back = front + side * WallThickness;
+    const float beyond = side * (_b + 9);
+    _mesh.Quad(a.At(front.x, 0), a.At(front.x, WallHeight), b.At(front.y, WallHeight), b.At(front.y, 0), panel);
+    _mesh.Quad(a.At(front.x, WallHeight), a.At(back.x, WallHeight), b.At(back.y, WallHeight), b.At(front.y, WallHeight),
                Palette::ConcreteTop);
-    _mesh.Quad(a.At(back, 0), a.At(back, WallHeight), b.At(back, WallHeight), b.At(back, 0), Palette::ConcreteDark);
+    _mesh.Quad(a.At(back.x, 0), a.At(back.x, WallHeight), b.At(back.y, WallHeight), b.At(back.y, 0), Palette::ConcreteDark);
     _mesh.Pattern = TrackMesh::Grass;
-    _mesh.Quad(a.At(back, 0), a.At(beyond, GroundY), b.At(beyond, GroundY), b.At(back, 0), Palette::Grass);
+    _mesh.Quad(a.At(back.x, 0), a.At(beyond, GroundY), b.At(beyond, GroundY), b.At(back.y, 0), Palette::Grass);
     _mesh.Pattern = TrackMesh::Plain;
 }
 
-// The edges are given at both rows.
-void TrackWorldBuilder::TyreBarrier(const Row& a, const Row& b, float side, glm::vec2 inner, glm::vec2 outer, float height,
-                                    bool red) {
-    inner *= side;
-    outer *= side;
+void TrackWorldBuilder::TyreBarrier(const Row& a, const Row& b, glm::vec2 inner, glm::vec2 outer, float height, bool red) {
     _mesh.Quad(a.At(inner.x, 0), a.At(inner.x, height), b.At(inner.y, height), b.At(inner.y, 0), Palette::Tyre);
     _mesh.Quad(a.At(inner.x, height), a.At(outer.x, height), b.At(outer.y, height), b.At(inner.y, height),
                red ? Palette::KerbRed : Palette::KerbWhite);

@@ -18,6 +18,8 @@ class TrackWorldBuilder {
 public:
     static constexpr float RowM = 2, KerbM = 1, VergeM = 4, BarrierBeyondEdgeM = 17;
     static constexpr float GroundY = -0.22f;
+    /// Of the tyres before a wall.
+    static constexpr float TyresM = 0.9f;
 
     /// A circuit, or the endless road.
     static std::unique_ptr<TrackWorld> Build(const Runtime::TrackLayout& layout);
@@ -79,8 +81,8 @@ private:
     void Road(TrackWorld::Meshes& into);
     void RoadSide(std::size_t row, int index);
     void Bands(const Row& a, const Row& b, int index, bool red);
-    void Wall(const Row& a, const Row& b, float side, Color32 panel);
-    void TyreBarrier(const Row& a, const Row& b, float side, glm::vec2 inner, glm::vec2 outer, float height, bool red);
+    void Wall(const Row& a, const Row& b, glm::vec2 front, float side, Color32 panel);
+    void TyreBarrier(const Row& a, const Row& b, glm::vec2 inner, glm::vec2 outer, float height, bool red);
     void Ground();
     void LaneLines();
     void Hills();

@@ -48,11 +48,20 @@ int SurfacesAt(const TrackWorld::Meshes& meshes, const glm::vec2& p) {
     return count;
 }
 
-float DistanceToRoad(const TrackLayout& layout, const glm::vec3& p) {
-    float nearest = std::numeric_limits<float>::max();
-    for (std::size_t i = 0; i < layout.X.size(); ++i)
-        nearest = std::min(nearest, glm::distance(glm::vec2(layout.X[i], layout.Y[i]), glm::vec2(p.x, p.z)));
-    return nearest;
+struct Place {
+    /// To the middle of the road, and how far from it a car's side can come there.
+    float Distance = std::numeric_limits<float>::max(), Reach = 0;
+};
+
+Place PlaceOf(const TrackLayout& layout, const glm::vec3& p) {
+    Place place;
+    for (std::size_t i = 0; i < layout.X.size(); ++i) {
+        const float x = p.x - layout.X[i], y = p.z - layout.Y[i], distance = std::hypot(x, y);
+        if (distance >= place.Distance) continue;
+        const bool left = y * std::cos(layout.Heading[i]) > x * std::sin(layout.Heading[i]);
+        place = {distance, (left ? layout.Around().ReachLeft : layout.Around().ReachRight)[i]};
+    }
+    return place;
 }
 
 }  // namespace
@@ -107,15 +116,22 @@ TEST(TrackWorld, NothingStandsInTheWay) {
         if (layout.Endless) continue;
         SCOPED_TRACE(layout.Id.Str());
         const auto world = TrackWorldBuilder::Build(layout);
+        int barriers = 0, inside = 0;
         for (const auto& mesh : world->Opaque) {
             const std::span<const TrackVertex> vertices = std::as_const(*mesh).Vertices<TrackVertex>();
             for (std::size_t i = 0; i < vertices.size(); i += 4) {
                 const glm::vec3& p = vertices[i].Position;
                 // Gantries go across, above every vehicle.
                 if (p.y < 0.1f || p.y > 5) continue;
-                ASSERT_GT(DistanceToRoad(layout, p), world->HalfWidth + 0.7f) << mesh->Name.Str() << ' ' << p.x << ' ' << p.z;
+                const Place place = PlaceOf(layout, p);
+                ASSERT_GT(place.Distance, world->HalfWidth + 0.7f) << mesh->Name.Str() << ' ' << p.x << ' ' << p.z;
+                if (mesh->Name.View().find("Road") == std::string_view::npos) continue;
+                ++barriers;
+                inside += place.Distance < place.Reach - 0.1f;
             }
         }
+        // Cars drive up to them, not into them. A hairpin may see its own other end as a part of itself.
+        EXPECT_LT(inside, barriers / 100);
     }
 }
 
