@@ -19,14 +19,14 @@ const Text ChartColors::StrokeNames[4] = {"做功", "排气", "进气", "压缩"
 
 Color ChartColors::Stroke(int stage) {
     switch (stage) {
-        case 0: return Power;
-        case 1: return Exhaust;
-        case 2: return Intake;
+        case Strokes::Power: return Power;
+        case Strokes::Exhaust: return Exhaust;
+        case Strokes::Intake: return Intake;
         default: return Compress;
     }
 }
 
-int ChartColors::StageOf(float phase) { return static_cast<int>(Limited(phase / 180, 3)); }
+int ChartColors::StageOf(float phase) { return static_cast<int>(Limited(phase / 180, Strokes::Compress)); }
 
 Color ChartColors::Heat(float t) {
     constexpr Color Keys[] = {Intake, Exhaust, Compress, Power, HotWhite};

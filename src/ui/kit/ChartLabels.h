@@ -20,15 +20,14 @@ public:
     void End();
     /// Placed since Begin.
     int Count() const { return static_cast<int>(_used); }
+    /// All that were ever needed; those beyond Count are hidden.
+    const std::vector<Label*>& Labels() const { return _labels; }
 
 private:
-    struct Placed {
-        Label* Caption;
-        Text ExtraClass;
-    };
-
     Element& _layer;
-    std::vector<Placed> _pool;
+    std::vector<Label*> _labels;
+    /// Of each label, beyond the one that all have.
+    std::vector<Text> _extraClasses;
     std::size_t _used = 0;
 };
 

@@ -16,6 +16,11 @@ public:
 
     /// The mesh was drawn anew and is to be shown.
     void Commit() { MarkDirty(); }
+    /// How often it was painted.
+    int Repaints() const { return _repaints; }
+
+private:
+    int _repaints = 0;
 };
 
 }  // namespace Torvane::UI

@@ -207,14 +207,18 @@ void ChartMesh::FillRect(const Rect& rect, Color32 color) {
     FillQuad({rect.X, rect.Y}, {rect.Right(), rect.Y}, {rect.Right(), rect.Bottom()}, {rect.X, rect.Bottom()}, color);
 }
 
-void ChartMesh::GradientRect(const Rect& rect, Color32 top, Color32 bottom) {
+void ChartMesh::Gradient(const Rect& rect, const std::array<Color32, 4>& corners) {
     if (IsEmpty(rect) || !Fits(4)) return;
-    const int first = Vertex({rect.X, rect.Y}, top);
-    Vertex({rect.Right(), rect.Y}, top);
-    Vertex({rect.Right(), rect.Bottom()}, bottom);
-    Vertex({rect.X, rect.Bottom()}, bottom);
+    const int first = Vertex({rect.X, rect.Y}, corners[0]);
+    Vertex({rect.Right(), rect.Y}, corners[1]);
+    Vertex({rect.Right(), rect.Bottom()}, corners[2]);
+    Vertex({rect.X, rect.Bottom()}, corners[3]);
     Quad(first, first + 1, first + 2, first + 3);
 }
+
+void ChartMesh::GradientRect(const Rect& rect, Color32 top, Color32 bottom) { Gradient(rect, {top, top, bottom, bottom}); }
+
+void ChartMesh::GradientRectH(const Rect& rect, Color32 left, Color32 right) { Gradient(rect, {left, right, right, left}); }
 
 std::span<const Point> ChartMesh::RoundRect(const Rect& rect, float radius) {
     radius = std::clamp(radius, 0.0f, std::min(rect.Width, rect.Height) / 2);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -48,6 +49,7 @@ public:
     void FillTriangle(Point a, Point b, Point c, Color32 color);
     void FillRect(const Rect& rect, Color32 color);
     void GradientRect(const Rect& rect, Color32 top, Color32 bottom);
+    void GradientRectH(const Rect& rect, Color32 left, Color32 right);
     void FillRoundRect(const Rect& rect, float radius, Color32 color);
     void StrokeRoundRect(const Rect& rect, float radius, float width, Color32 color);
     void FillCircle(Point center, float radius, Color32 color);
@@ -66,6 +68,8 @@ private:
     /// A cut across a line, from its soft edge on one side to that on the other. Widths are half ones.
     int Cut(Point at, Point normal, float core, float outer, Color32 color);
     void Join(int cut, int next);
+    /// The colours stand clockwise from the upper left corner.
+    void Gradient(const Rect& rect, const std::array<Color32, 4>& corners);
     /// A disc of a centre and two rings.
     void Disc(Point center, int segments, float innerRadius, Color32 inner, float outerRadius, Color32 color);
     void FindNormals(std::span<const Point> points, bool closed);

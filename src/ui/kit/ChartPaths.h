@@ -13,7 +13,7 @@ class ChartPaths {
 public:
     using Point = Platform::Point;
 
-    /// Each path has as many points, at least 2. What was drawn before is lost.
+    /// Each path has as many points, at least 1. What was drawn before is lost.
     void Resize(int count, int samples);
     int Count() const { return _count; }
     int Samples() const { return _samples; }
@@ -22,7 +22,7 @@ public:
     std::span<const Point> Points(int path) const;
 
     void Bezier(int path, Point a, Point b, Point c, Point d);
-    /// Along the straight lines between the knots, evenly spaced.
+    /// Along the straight lines between the knots, evenly spaced; there is at least one knot.
     void Through(int path, std::span<const Point> knots);
     void Measure(int path);
 

@@ -147,6 +147,17 @@ TEST(ChartMesh, HairLinesFade) {
     EXPECT_EQ(mesh.Vertices()[0].Tint.A, 0);
 }
 
+TEST(ChartMesh, GradientsGoDownOrAcross) {
+    ChartMesh mesh;
+    mesh.GradientRect({0, 0, 8, 4}, Orange, Invisible);
+    mesh.GradientRectH({0, 0, 8, 4}, Orange, Invisible);
+    for (int i = 0; i < mesh.VertexCount(); ++i) {
+        const Platform::MeshVertex& vertex = mesh.Vertices()[static_cast<std::size_t>(i)];
+        EXPECT_EQ(vertex.Tint.A, (i < 4 ? vertex.Y : vertex.X) == 0 ? 255 : 0) << i;
+    }
+    EXPECT_EQ(mesh.IndexCount(), 12);
+}
+
 TEST(ChartMesh, LeavesOutWholeShapesThatDontFit) {
     ChartMesh mesh;
     while (mesh.VertexCount() < ChartMesh::MaxVertices - 10) mesh.Flame({0, 0}, {0, 9}, 2, Orange, Orange);
@@ -178,6 +189,19 @@ TEST(ChartPaths, PointsLieAlongTheWay) {
     EXPECT_EQ(paths.Points(1)[1], (Point{10, 0}));
 }
 
+TEST(ChartPaths, APointIsAPathToo) {
+    ChartPaths paths;
+    const Point knots[] = {{3, 4}, {9, 4}};
+    paths.Resize(1, 4);
+    paths.Through(0, {knots, 1});
+    EXPECT_EQ(paths.Points(0)[3], knots[0]);
+    EXPECT_EQ(paths.At(0, 0.5f), knots[0]);
+    EXPECT_EQ(paths.Length(0), 0);
+    paths.Resize(1, 1);
+    paths.Through(0, knots);
+    EXPECT_EQ(paths.At(0, 0.5f), knots[0]);
+}
+
 TEST(ChartColors, FollowTemperatureWearAndStroke) {
     EXPECT_EQ(ChartColors::Heat(0.5f), ChartColors::Compress);
     EXPECT_EQ(ChartColors::Heat(ChartColors::EgtT(950)), ChartColors::HotWhite);
@@ -200,14 +224,14 @@ TEST(ChartLabels, ComeBackWithoutNewElements) {
         labels.End();
     };
     redraw({"1", "红", "3"});
-    const auto children = panel.Root().Children();
-    ASSERT_EQ(children.size(), 3u);
+    const std::vector<Label*> made = labels.Labels();
+    ASSERT_EQ(made.size(), 3u);
     redraw({"1", "2"});
-    EXPECT_TRUE(children[1]->IsDisplayed());
-    EXPECT_FALSE(children[1]->HasClass("is-hot"));
-    EXPECT_FALSE(children[2]->IsDisplayed());
+    EXPECT_TRUE(made[1]->IsDisplayed());
+    EXPECT_FALSE(made[1]->HasClass("is-hot"));
+    EXPECT_FALSE(made[2]->IsDisplayed());
     redraw({"1", "2", "3"});
-    EXPECT_EQ(panel.Root().Children(), children);
-    EXPECT_TRUE(children[2]->IsDisplayed());
-    EXPECT_EQ(children[2]->Inline(StyleProperty::TranslateX), Percent(-50));
+    EXPECT_EQ(labels.Labels(), made);
+    EXPECT_TRUE(made[2]->IsDisplayed());
+    EXPECT_EQ(made[2]->Inline(StyleProperty::TranslateX), Percent(-50));
 }

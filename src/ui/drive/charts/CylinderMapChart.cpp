@@ -172,8 +172,9 @@ void CylinderMapChart::DrawCell(ChartMesh& mesh, const Cell& cell, const ChartCo
     const float flash = Share(context.Frame->FiringFlash);
 
     const float heat = ChartColors::CylinderT(static_cast<float>(now.Temperature));
-    const double pulse =
-        context.Running && !now.Cut && stroke == 0 ? Visuals::EngineKinematics::CombustionPulse(phase, now.Energy) : 0;
+    const double pulse = context.Running && !now.Cut && stroke == ChartColors::Strokes::Power
+                             ? Visuals::EngineKinematics::CombustionPulse(phase, now.Energy)
+                             : 0;
     mesh.FillCircle(cell.Center, _radius * 0.64f, ChartColors::Heat(heat).WithAlpha(0.22f + 0.45f * heat + 0.3f * Share(pulse)));
 
     const float track = _radius + 2.2f;

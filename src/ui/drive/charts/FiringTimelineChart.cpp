@@ -71,7 +71,7 @@ void FiringTimelineChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
         if (row % _plan.Rows % 2 == 0) mesh.FillRect(Band(place), ChartColors::Grid.WithAlpha(0.35f));
         for (int stroke = 0; stroke < 4; stroke++)
             DrawStroke(mesh, place, entry.Deg + stroke * Stroke,
-                       ChartColors::Stroke(stroke).WithAlpha(stroke == 0 ? 0.62f : 0.38f));
+                       ChartColors::Stroke(stroke).WithAlpha(stroke == ChartColors::Strokes::Power ? 0.62f : 0.38f));
         const float x = X(place.Column, entry.Deg);
         mesh.Line({x, place.Y - half}, {x, place.Y + half}, 1.6f, ChartColors::HotWhite.WithAlpha(0.95f));
         Labels().Place(entry.Label, X(place.Column, 0) - 5, place.Y, ChartLabels::Align::Right, "chart__label--row");

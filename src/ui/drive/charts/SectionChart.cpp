@@ -208,7 +208,7 @@ void SectionChart::DrawCylinder(ChartMesh& mesh, const Unit& unit, const ChartCo
         context.Running && !CutsFuel(context) ? Kinematics::CombustionPulse(phase, EnergyOf(unit.Entry, context)) : 0;
 
     float gas = 0.14f;
-    if (stroke == 0) gas = 0.16f + 0.6f * Share(pulse);
+    if (stroke == ChartColors::Strokes::Power) gas = 0.16f + 0.6f * Share(pulse);
     if (stroke == 3) gas = 0.12f + 0.22f * static_cast<float>(std::fmod(phase, 180) / 180);
     if (!context.Turning) gas *= 0.6f;
     Box(mesh, unit, -half, crown, half, _deck, ChartColors::Stroke(stroke).WithAlpha(gas));
