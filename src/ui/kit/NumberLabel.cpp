@@ -1,16 +1,17 @@
 #include "ui/kit/NumberLabel.h"
 
 #include <string>
-#include <unordered_map>
 
 #include "ui/kit/NumberText.h"
 
 namespace Torvane::UI {
 
+std::unordered_map<Text, Text> NumberLabel::PlusCache(256);
+
 namespace {
 
 Text WithPlus(const Text& integer) {
-    static std::unordered_map<Text, Text> known(256);
+    auto& known = NumberLabel::PlusCache;
     const auto found = known.find(integer);
     return found != known.end() ? found->second : known.emplace(integer, "+" + integer.Str()).first->second;
 }

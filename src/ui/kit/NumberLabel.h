@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 
 #include "ui/kit/Ui.h"
 
@@ -19,6 +20,13 @@ public:
     void SetText(const Text& text) { Show(text, {}); }
     /// The unit is hidden with it.
     void SetDash();
+
+    // Null without one
+    Label* PrefixLabel() const { return _prefix; }
+    Label* UnitLabel() const { return _unit; }
+
+    /// Whole parts that got a "+", by themselves.
+    static std::unordered_map<Text, Text> PlusCache;
 
 private:
     void Show(const Text& integer, const Text& fraction);

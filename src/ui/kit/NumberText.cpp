@@ -12,10 +12,8 @@ namespace {
 
 constexpr int MostDecimals = 3;
 constexpr int Powers[MostDecimals + 1] = {1, 10, 100, 1000};
-constexpr std::size_t MostTexts = 200000;
 /// What an integer still holds.
 constexpr double TooLarge = 9.2e18;
-constexpr Text NegativeZero = "-0";
 
 using TextMap = std::unordered_map<std::int64_t, Text>;
 
@@ -34,16 +32,20 @@ struct Tables {
             for (int i = 0; i < Powers[digits]; ++i)
                 Fractions[digits].emplace_back("." + std::to_string(Powers[digits] + i).substr(1));
         // Engine speeds, temperatures and percentages.
-        for (int i = -2000; i <= 20000; ++i) Find(i, false);
-        for (int i = 0; i <= 12000; ++i) Find(i, true);
+        Prewarm(-2000, 20000, false);
+        Prewarm(0, 12000, true);
     }
 
-    Text Find(std::int64_t value, bool group, bool* missed = nullptr) {
+    void Prewarm(std::int64_t min, std::int64_t max, bool group) {
+        for (std::int64_t i = min; i <= max; ++i) Find(i, group, false);
+    }
+
+    Text Find(std::int64_t value, bool group, bool countMiss) {
         TextMap& map = Integers[group ? 1 : 0];
         if (const auto found = map.find(value); found != map.end()) return found->second;
-        if (missed) *missed = true;
+        if (countMiss) ++NumberText::Misses;
         Text text = Format(value, group);
-        if (map.size() < MostTexts) map.emplace(value, text);
+        if (map.size() < NumberText::MaxCached) map.emplace(value, text);
         return text;
     }
 
@@ -61,12 +63,9 @@ Tables& All() {
 
 std::int64_t NumberText::Misses = 0;
 
-Text NumberText::Int(std::int64_t value, bool group) {
-    bool missed = false;
-    Text text = All().Find(value, group, &missed);
-    if (missed) ++Misses;
-    return text;
-}
+Text NumberText::Int(std::int64_t value, bool group, bool countMiss) { return All().Find(value, group, countMiss); }
+
+void NumberText::Prewarm(std::int64_t min, std::int64_t max, bool group) { All().Prewarm(min, max, group); }
 
 Text NumberText::Fraction(int digits, int value) {
     return digits < 1 ? Text() : All().Fractions[static_cast<std::size_t>(digits)][static_cast<std::size_t>(value)];

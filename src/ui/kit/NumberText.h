@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <unordered_map>
@@ -12,12 +13,18 @@ namespace Torvane::UI {
 struct NumberText {
     /// For what cannot be shown.
     static constexpr Text Dash = "—";
+    static constexpr Text NegativeZero = "-0";
+    static bool IsNegativeZero(double value) { return value == 0 && std::signbit(value); }
+    /// So many texts are kept; further ones are made anew each time.
+    static constexpr std::size_t MaxCached = 200000;
 
     /// How many texts had to be made, for watching.
     static std::int64_t Misses;
 
     /// "-1234", grouped "1,234"
-    static Text Int(std::int64_t value, bool group = false);
+    static Text Int(std::int64_t value, bool group = false, bool countMiss = true);
+    /// Makes the texts of all numbers from the first to the last one.
+    static void Prewarm(std::int64_t min, std::int64_t max, bool group = false);
     /// ".05" for 5 in 2 digits; at most 3 digits.
     static Text Fraction(int digits, int value);
 

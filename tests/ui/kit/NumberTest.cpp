@@ -42,6 +42,9 @@ TEST(NumberText, EveryTextIsMadeOnce) {
     const Text first = NumberText::Int(31415926);
     EXPECT_EQ(NumberText::Int(31415926).Data(), first.Data());
     EXPECT_EQ(NumberText::Misses, 1);
+    NumberText::Prewarm(-31415926, -31415920, true);
+    EXPECT_EQ(NumberText::Int(-31415920, true), "-31,415,920");
+    EXPECT_EQ(NumberText::Misses, 1);
 }
 
 TEST(TextCache, AnswersWhenItIsFull) {
