@@ -54,10 +54,10 @@ void GarageOpens(benchmark::State& state, bool firstTime) {
             garage = std::make_unique<GarageDialog>(workshop.Session, [](bool) {});
         else
             garage->Refresh();
-        workshop.Modals->Open(garage->Dialog);
+        workshop.Modals->Open(garage->Modal);
         workshop.Show();
         state.PauseTiming();
-        garage->Dialog->Close();
+        garage->Modal->Close();
         workshop.Show();
         state.ResumeTiming();
     }
@@ -70,9 +70,9 @@ BENCHMARK_CAPTURE(GarageOpens, Again, false)->Unit(benchmark::kMillisecond);
 void GarageScrolls(benchmark::State& state) {
     Workshop workshop;
     GarageDialog garage(workshop.Session, [](bool) {});
-    workshop.Modals->Open(garage.Dialog);
+    workshop.Modals->Open(garage.Modal);
     workshop.Show();
-    auto& list = dynamic_cast<Platform::ScrollView&>(*garage.Dialog->Find("garage-grid-scroll"));
+    auto& list = dynamic_cast<Platform::ScrollView&>(*garage.Modal->Find("garage-grid-scroll"));
     float offset = 0;
     for (auto _ : state) {
         offset = offset < list.MaxOffset() ? offset + 30 : 0;
@@ -85,7 +85,7 @@ BENCHMARK(GarageScrolls)->Unit(benchmark::kMillisecond);
 void GarageFilters(benchmark::State& state) {
     Workshop workshop;
     GarageDialog garage(workshop.Session, [](bool) {});
-    workshop.Modals->Open(garage.Dialog);
+    workshop.Modals->Open(garage.Modal);
     workshop.Show();
     bool all = true;
     for (auto _ : state) {

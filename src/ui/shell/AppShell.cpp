@@ -149,7 +149,7 @@ void AppShell::OpenGarage() {
     else
         _garage =
             std::make_unique<GarageDialog>(*_session, [this](bool switched) { SelectWorkspace(switched ? "drive" : "engine"); });
-    _modals->Open(_garage->Dialog);
+    _modals->Open(_garage->Modal);
 }
 
 void AppShell::OpenTrackPicker() {

@@ -24,7 +24,7 @@ public:
     /// `loaded` hears true when the engine was loaded at once, false when it waits in the draft.
     GarageDialog(TuneSession& session, std::function<void(bool)> loaded);
 
-    const std::shared_ptr<Modal> Dialog;
+    const std::shared_ptr<UI::Modal> Modal;
 
     /// Before every opening: marks the current engine and shows it.
     void Refresh();
@@ -33,18 +33,20 @@ public:
     /// How many engines search and filter let through.
     int VisibleCount() const { return _visible; }
 
-private:
-    struct Card {
-        GarageEntry Entry;
-        Element* Box;
+    struct Entry : GarageEntry {
+        /// In the list.
+        Element* Card;
     };
+    /// In the order of the list, also those that aren't let through.
+    const std::vector<Entry>& Entries() const { return _entries; }
 
+private:
     void AddTools();
     void AddCard(const GarageEntry& entry);
     void SetQuery(std::string_view text);
     void Apply();
     /// The user's own choice takes the place of the list where both don't fit.
-    void Select(const Card& card, bool byUser);
+    void Select(const Entry& entry, bool byUser);
     void ShowNothing();
     void AddLoadButton(const GarageEntry& entry);
     void Load(const GarageEntry& entry);
@@ -64,8 +66,8 @@ private:
     Label* _none;
     Element* _detail;
 
-    std::vector<Card> _cards;
-    const Card* _selected = nullptr;
+    std::vector<Entry> _entries;
+    const Entry* _selected = nullptr;
     std::string _query;
     int _visible = 0;
 

@@ -43,11 +43,11 @@ GarageEntry MakeBuiltin(const TuningCatalog& catalog, const Text& id) {
     entry.Motorcycle = NeutralNames::MotorcycleEngines.contains(id);
     entry.Diesel = NeutralNames::DieselEngines.contains(id);
     entry.Name = NeutralNames::Engine(id, profile);
-    entry.Origin = id == "custom"     ? "开放调校起点 · 可改成任意构型"
-                   : entry.Motorcycle ? "内置模拟配置 · 摩托车"
-                   : entry.Diesel     ? "内置模拟配置 · 柴油"
-                                      : "内置模拟配置";
-    entry.Spec = SpelledAsInLibrary(NeutralNames::SpecLine(profile, Js::Num(profile, "displacementL"), {}));
+    entry.Subtitle = id == "custom"     ? "开放调校起点 · 可改成任意构型"
+                     : entry.Motorcycle ? "内置模拟配置 · 摩托车"
+                     : entry.Diesel     ? "内置模拟配置 · 柴油"
+                                        : "内置模拟配置";
+    entry.Stats = SpelledAsInLibrary(NeutralNames::SpecLine(profile, Js::Num(profile, "displacementL"), {}));
     entry.Badge = "内置 · 可运行";
     return entry;
 }
@@ -64,14 +64,14 @@ GarageEntry MakeLibrary(const TuningCatalog& catalog, const JsonValue& record) {
     entry.Diesel = Js::Is(record, "fuel", "diesel");
     entry.Name = NeutralNames::Record(record);
     const Text year = NeutralNames::Year(record);
-    entry.Origin = (year.Empty() ? "" : year.Str() + " · ") + ClassLabel(Member(record, "vehicle_class")).Str();
-    entry.Spec = NeutralNames::RecordSpecLine(record);
+    entry.Subtitle = (year.Empty() ? "" : year.Str() + " · ") + ClassLabel(Member(record, "vehicle_class")).Str();
+    entry.Stats = NeutralNames::RecordSpecLine(record);
     entry.Badge = entry.Runnable() ? "可运行 · 参数模型" : "原厂资料";
     return entry;
 }
 
 std::string SearchText(const GarageEntry& entry) {
-    std::string text = entry.Name.Str() + " " + entry.Origin.Str() + " " + entry.Spec.Str() + " " + entry.Badge.Str() + " ";
+    std::string text = entry.Name.Str() + " " + entry.Subtitle.Str() + " " + entry.Stats.Str() + " " + entry.Badge.Str() + " ";
     if (entry.Turbo) text += "涡轮 turbo";
     if (entry.NaturallyAspirated) text += "自然吸气";
     if (entry.Diesel) text += "柴油 diesel";

@@ -21,7 +21,7 @@ struct GarageEntry {
     Text EngineId;
     /// Missing for a built-in engine.
     JsonValue Record;
-    Text Name, Origin, Spec, Badge;
+    Text Name, Subtitle, Stats, Badge;
     /// All that a search finds it by, in lower case.
     std::string Search;
     bool Turbo = false, NaturallyAspirated = false, Motorcycle = false, Diesel = false;

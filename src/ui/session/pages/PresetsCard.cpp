@@ -29,16 +29,6 @@ PressButton& AddSmallButton(Element& row, const Text& label, std::string_view va
     return button;
 }
 
-/// The engine and the time of a save.
-Text Describe(const TuneSession& session, const JsonValue& save) {
-    const Text id = PageText::Member(save, "engineType");
-    const Text engine = session.Model().Catalog.HasEngine(id) ? session.EngineName(id) : id;
-    const double time = Js::Num(save, "savedAt");
-    // The years 1 to 9999
-    if (!(time >= -62135596800000 && time < 253402300800000)) return engine;
-    return engine.Str() + " · " + Platform::Dates::LocalMinute(static_cast<std::int64_t>(time));
-}
-
 }  // namespace
 
 PresetsCard::PresetsCard(TuneSession& session, OpenModal openModal)
@@ -82,8 +72,8 @@ void PresetsCard::Save() {
     const Text name = Tuning::TuningModel::PresetName(_name->Value());
     const JsonValue old = _session.Storage.FindPreset(name);
     if (old && !Js::Is(old, "engineType", _session.Model().State.EngineType))
-        Confirm("覆盖“" + name.Str() + "”？", "这个存档属于另一台发动机：" + Describe(_session, old).Str() + "。覆盖后无法恢复。",
-                "覆盖", [this, name] { SaveAs(name); });
+        Confirm("覆盖“" + name.Str() + "”？", "这个存档属于另一台发动机：" + Meta(old).Str() + "。覆盖后无法恢复。", "覆盖",
+                [this, name] { SaveAs(name); });
     else
         SaveAs(name);
 }
@@ -109,23 +99,34 @@ void PresetsCard::Refresh() {
     Ui::Show(*_empty, saves.empty());
 }
 
+Text PresetsCard::Meta(const JsonValue& save) const {
+    const Text id = PageText::Member(save, "engineType");
+    const Text engine = _session.Model().Catalog.HasEngine(id) ? _session.EngineName(id) : id;
+    const double time = Js::Num(save, "savedAt");
+    // The years 1 to 9999
+    if (!(time >= -62135596800000 && time < 253402300800000)) return engine;
+    return engine.Str() + " · " + Platform::Dates::LocalMinute(static_cast<std::int64_t>(time));
+}
+
 void PresetsCard::AddSave(const JsonValue& save) {
     const Text name = PageText::Member(save, "name");
     Element& item = Ui::Box("preset-item", *_list);
     Element& text = Ui::Box("preset-item__text", item);
     Ui::Text(name, "preset-item__name", text);
-    Ui::Text(Describe(_session, save), "preset-item__meta", text);
+    Ui::Text(Meta(save), "preset-item__meta", text);
     Element& actions = Ui::Box("preset-item__actions", item);
     AddSmallButton(actions, "载入", "secondary", [this, name] {
         if (!_session.LoadPreset(name)) return;
         _name->SetValue(name);
         if (const auto& file = _session.ReplacedTune())
-            Ui::Set(*_backupStatus, "载入前的调校已另存为文件 " + file->Str() + "，可以从文件导入找回");
+            SetBackupStatus("载入前的调校已另存为文件 " + file->Str() + "，可以从文件导入找回");
     });
-    AddSmallButton(actions, "删除", "ghost", [this, name] {
-        Confirm("删除“" + name.Str() + "”？", "删除后无法恢复（可以先导出备份）。", "删除",
-                [this, name] { _session.DeletePreset(name); });
-    });
+    AddSmallButton(actions, "删除", "ghost", [this, name] { ConfirmDelete(name); });
+}
+
+void PresetsCard::ConfirmDelete(const Text& name) {
+    Confirm("删除“" + name.Str() + "”？", "删除后无法恢复（可以先导出备份）。", "删除",
+            [this, name] { _session.DeletePreset(name); });
 }
 
 void PresetsCard::Confirm(const Text& question, const Text& consequence, const Text& answer, std::function<void()> action) {
@@ -144,7 +145,7 @@ void PresetsCard::Export() {
     try {
         text = _session.BuildBackupText();
     } catch (const std::exception& fault) {
-        Ui::Set(*_backupStatus, std::string("导出失败：") + fault.what());
+        SetBackupStatus(std::string("导出失败：") + fault.what());
         return;
     }
     bool copied = true;
@@ -155,10 +156,10 @@ void PresetsCard::Export() {
     }
     try {
         const std::filesystem::path file = _session.Storage.ExportToFile(text);
-        Ui::Set(*_backupStatus, (copied ? "已复制到剪贴板，并保存文件 " : "已保存文件 ") + file.filename().string() + "（" +
-                                    _session.Storage.ExportLocationText().Str() + "）");
+        SetBackupStatus((copied ? "已复制到剪贴板，并保存文件 " : "已保存文件 ") + file.filename().string() + "（" +
+                        _session.Storage.ExportLocationText().Str() + "）");
     } catch (const std::exception& fault) {
-        Ui::Set(*_backupStatus, std::string(copied ? "已复制到剪贴板；文件保存失败：" : "导出失败：") + fault.what());
+        SetBackupStatus(std::string(copied ? "已复制到剪贴板；文件保存失败：" : "导出失败：") + fault.what());
     }
 }
 
@@ -171,7 +172,7 @@ void PresetsCard::ImportClipboard() {
     }
     Text message = "导入失败：剪贴板是空的。请先在其他设备“导出备份”，再复制备份的 JSON 文本。";
     if (!Js::TrimJs(text).empty()) _session.ImportBackup(text, message);
-    Ui::Set(*_backupStatus, message);
+    SetBackupStatus(message);
 }
 
 void PresetsCard::ImportFile(const Platform::Files::Entry& file) {
@@ -181,7 +182,7 @@ void PresetsCard::ImportFile(const Platform::Files::Entry& file) {
     } catch (const std::exception& fault) {
         message = std::string("导入失败：") + fault.what();
     }
-    Ui::Set(*_backupStatus, message);
+    SetBackupStatus(message);
 }
 
 void PresetsCard::OpenFileList() {

@@ -20,18 +20,26 @@ public:
 
     void Refresh();
 
+    // What the buttons do
+    void Save();
+    void ConfirmDelete(const Text& name);
+    void Export();
+    void ImportClipboard();
+    void OpenFileList();
+    /// What became of the last of them.
+    void SetBackupStatus(const Text& text) { _backupStatus->SetText(text); }
+
+    /// The engine and the time of a save.
+    Text Meta(const JsonValue& save) const;
+
 private:
     void AddComparison();
     void AddBackup();
     void AddSave(const JsonValue& save);
 
-    void Save();
     void SaveAs(const Text& name);
     void Confirm(const Text& question, const Text& consequence, const Text& answer, std::function<void()> action);
-    void Export();
-    void ImportClipboard();
     void ImportFile(const Platform::Files::Entry& file);
-    void OpenFileList();
 
     TuneSession& _session;
     const OpenModal _openModal;

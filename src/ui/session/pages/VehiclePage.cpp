@@ -28,8 +28,10 @@ double RoadSpeed(double rpm, double totalRatio, const VehicleTuning& vehicle) {
     return rpm / totalRatio * vehicle.TireCircumferenceM() / 60 * 3.6;
 }
 
-void AddResetButton(Element& head, const Text& label, std::function<void()> action) {
-    head.Make<PressButton>(label, "secondary", "btn--small").Clicked.Add(std::move(action));
+PressButton& AddResetButton(Element& head, const Text& label, std::function<void()> action) {
+    PressButton& button = head.Make<PressButton>(label, "secondary", "btn--small");
+    button.Clicked.Add(std::move(action));
+    return button;
 }
 
 /// What the page says of a parameter, in place of the tables or beyond them.
@@ -60,7 +62,7 @@ VehiclePage::VehiclePage(DriveController& controller, TuneSession& session)
 
 void VehiclePage::AddVehicleCard(Element& column) {
     const auto [card, trailing] = Ui::Card("", "变速箱与车辆", column, "vehicle-card");
-    AddResetButton(trailing, "恢复原厂设置", [this] { Reset(false); });
+    _resetAll = &AddResetButton(trailing, "恢复原厂设置", [this] { Reset(false); });
     _engineLine = &Ui::Text("", "caption vehicle-card__engine", card);
     Ui::Text("换挡模式", "field-label", card);
     _mode = &card.Make<SegmentedControl>();
@@ -89,7 +91,7 @@ void VehiclePage::AddParameter(const JsonValue& definition, Element& grid) {
 
 void VehiclePage::AddRatioCard(Element& column) {
     const auto [card, trailing] = Ui::Card("", "逐挡齿比", column, "ratio-card");
-    AddResetButton(trailing, "恢复原厂齿比", [this] { Reset(true); });
+    _resetRatios = &AddResetButton(trailing, "恢复原厂齿比", [this] { Reset(true); });
     Ui::Text("每个挡位的齿比（不设人为上限，须为正数）；右侧是总传动比和该挡的红线车速。", "caption card__note", card);
     _ratioGrid = &Ui::Box("ratio-grid", card);
     _ratioSummary = &Ui::Text("", "derived__detail", card);
@@ -139,9 +141,9 @@ void VehiclePage::AddBodyCard(Element& column) {
     for (const Text& id : RaceBodies::Ids) _body->Add(id, RaceBodies::Label(id));
     _body->Changed.Add([this](const Text& id) {
         UiSettings::SetRaceBody(id);
-        ShowBody();
+        RefreshBody();
     });
-    _bodyNote = &Ui::Text("", "caption card__note", card);
+    _bodyMeta = &Ui::Text("", "caption card__note", card);
 }
 
 void VehiclePage::CommitRatio(int index, const Text& text) {
@@ -189,7 +191,7 @@ void VehiclePage::RefreshFields() {
                            " km/h · 电子限速 " + (std::isfinite(limiter) && limiter > 0 ? Fixed(limiter, 0) + " km/h" : "关闭") +
                            "；实际极速还受功率、风阻、滚阻和抓地影响。");
     ShowRoad();
-    ShowBody();
+    RefreshBody();
 }
 
 void VehiclePage::ShowParameter(const Parameter& parameter) {
@@ -246,13 +248,13 @@ void VehiclePage::ShowRoad() {
                             (std::isfinite(grade) ? Fixed(grade * 100, 1) + "%" : "0%") + " · " + GripText(road));
 }
 
-void VehiclePage::ShowBody() {
+void VehiclePage::RefreshBody() {
     const Text& chosen = UiSettings::RaceBody();
     const bool known = std::find(RaceBodies::Ids.begin(), RaceBodies::Ids.end(), chosen) != RaceBodies::Ids.end();
     const Text shown = known ? chosen : Text("auto");
     _body->SetValue(shown);
     const std::string own = RaceBodies::Label(_drive.Engine.Body).Str();
-    Ui::Set(*_bodyNote, shown == "auto"
+    Ui::Set(*_bodyMeta, shown == "auto"
                             ? "自动：按发动机选，这台是" + own + "。"
                             : "现在固定用" + RaceBodies::Label(shown).Str() + "；选“自动”则按发动机选（这台是" + own + "）。");
 }

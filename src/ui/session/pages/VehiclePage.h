@@ -10,6 +10,7 @@
 namespace Torvane::UI {
 
 class DraftBar;
+class PressButton;
 
 /// The page for everything around the engine: gearbox, vehicle, road and the body that the car has on the track.
 class VehiclePage : public Element {
@@ -18,6 +19,17 @@ public:
 
     /// Once a displayed frame, while the page is shown.
     void Tick(float seconds);
+
+    /// Shows the tune as it is.
+    void RefreshFields();
+    void RefreshBody();
+    /// To the factory's gearbox and vehicle.
+    void Reset(bool ratiosOnly);
+
+    ChoiceGrid& Body() const { return *_body; }
+    const Text& BodyMetaText() const { return _bodyMeta->GetText(); }
+    PressButton& ResetAll() const { return *_resetAll; }
+    PressButton& ResetRatios() const { return *_resetRatios; }
 
 private:
     struct Parameter {
@@ -41,17 +53,16 @@ private:
     void AddBodyCard(Element& column);
 
     void CommitRatio(int index, const Text& text);
-    void Reset(bool ratiosOnly);
 
-    void RefreshFields();
     void ShowParameter(const Parameter& parameter);
     void ShowGears();
     void ShowRoad();
-    void ShowBody();
 
     DriveController& _drive;
     TuneSession& _session;
     DraftBar* _bar;
+    PressButton* _resetAll;
+    PressButton* _resetRatios;
     Label* _engineLine;
     SegmentedControl* _mode;
     std::vector<Parameter> _parameters;
@@ -64,7 +75,7 @@ private:
     ParamRow* _roadLoad;
     Label* _roadNote;
     ChoiceGrid* _body;
-    Label* _bodyNote;
+    Label* _bodyMeta;
 
     /// As last shown.
     SessionStamp _shown;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "harness/TestApp.h"
 #include "platform/system/Clipboard.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -67,7 +69,7 @@ TEST_F(PagesTest, AnEngineIsFoundInTheGarageAndLoaded) {
     const int all = garage.VisibleCount();
     App.Click("柴油");
     const int diesels = garage.VisibleCount();
-    EXPECT_LT(diesels, all);
+    EXPECT_EQ(diesels, std::ranges::count(garage.Entries(), true, &GarageDialog::Entry::Diesel));
     TypeInto(*App.Find(".garage-search"), " V8 ");
     EXPECT_GT(garage.VisibleCount(), 0);
     EXPECT_LT(garage.VisibleCount(), diesels);
