@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -41,6 +42,10 @@ public:
     Event() = default;
     Event(const Event&) = delete;
     Event& operator=(const Event&) = delete;
+
+    bool HasHandlers() const {
+        return std::any_of(_list->Slots.begin(), _list->Slots.end(), [](const auto& slot) { return *slot->Alive; });
+    }
 
     /// Called until the subscription ends.
     [[nodiscard]] Subscription Subscribe(Handler handler) {

@@ -64,6 +64,9 @@ TEST(Event, HandlersMayChangeTheListWhileTheyRun) {
     first.Reset();
     event(3);
     EXPECT_EQ(calls, "a1a2cc");
+    EXPECT_TRUE(event.HasHandlers());
+    late.Reset();
+    EXPECT_FALSE(event.HasHandlers());
 }
 
 TEST(Event, OwnerMayBeDestroyedByAHandler) {

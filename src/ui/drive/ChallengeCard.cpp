@@ -54,7 +54,8 @@ void ChallengeCard::BuildDragRace() {
     _dragEnd = &SmallButton("结束", "ghost", "drag__end", head);
     _dragEnd->Clicked.Add([this] { _controller.EndDragRace(); });
     _dragButton = &SmallButton("开始直线加速赛", "primary", "drag__button", head);
-    _dragButton->Clicked.Add([this] { RaceIsFinished() ? _controller.RestartDragRace() : _controller.ToggleDragRace(); });
+    _dragButton->Clicked.Add(
+        [this] { _controller.DragRaceFinished() ? _controller.RestartDragRace() : _controller.ToggleDragRace(); });
     Ui::Show(*_dragEnd, false);
 }
 
@@ -99,13 +100,8 @@ void ChallengeCard::RefreshRecords(const Runtime::SimFrame& frame) {
     _highLoad->SetValue(records.HighLoadSeconds, 1);
 }
 
-bool ChallengeCard::RaceIsFinished() const {
-    const Runtime::SimFrame* frame = _controller.Frame();
-    return frame && frame->HasState && frame->DragRace.Active && frame->DragRace.StageKind == Runtime::DragRaceStage::Finished;
-}
-
 void ChallengeCard::RefreshDragRace(const Runtime::SimFrame& frame) {
-    const bool active = frame.DragRace.Active, finished = RaceIsFinished();
+    const bool active = frame.DragRace.Active, finished = _controller.DragRaceFinished();
     _dragStatus->SetText(DragStatus(frame));
     _dragButton->SetText(finished ? Text("再来一次") : active ? Text("取消加速赛") : Text("开始直线加速赛"));
     Ui::Show(*_dragEnd, finished);

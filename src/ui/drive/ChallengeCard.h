@@ -18,6 +18,9 @@ class ChallengeCard : public Element {
 public:
     explicit ChallengeCard(DriveController& controller);
 
+    /// The length of the drag strip.
+    static constexpr double TrackMeters = 400;
+
     /// Some times a second, while it can be seen.
     void Refresh();
 
@@ -48,7 +51,6 @@ private:
     void RefreshFaultGame();
     Text DragStatus(const Runtime::SimFrame& frame);
     const Text& FinishText(const Finish& finish);
-    bool RaceIsFinished() const;
 
     DriveController& _controller;
     std::array<NumberLabel*, 3> _times;

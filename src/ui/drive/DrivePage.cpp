@@ -118,8 +118,6 @@ void DrivePage::BuildExtendedCard() {
     group(GaugeGroup::Fuel, "燃油与电气");
 }
 
-void DrivePage::SetTrackPicker(std::function<void()> pickTrack) { _stage->TrackPickerRequested = std::move(pickTrack); }
-
 void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
     if (breakpoint == _breakpoint && touch == _touch) return;
     _breakpoint = breakpoint;

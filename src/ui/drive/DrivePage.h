@@ -20,17 +20,22 @@ public:
     DrivePage(DriveController& controller, TuneSession* session, std::function<void(bool)> setLifetime = {});
 
     EngineViewport& Viewport() const { return _stage->Viewport(); }
+    RaceView& Race() const { return _stage->Race(); }
+    /// "engine", "circuit" or "drag".
+    SegmentedControl& SceneSwitch() const { return _stage->SceneSwitch(); }
     ChartsPanel& Charts() const { return *_charts; }
     const std::vector<DialGauge*>& Gauges() const { return _gauges.All(); }
-    /// Lets the user choose a circuit before a race. Without one the last circuit is entered.
-    void SetTrackPicker(std::function<void()> pickTrack);
+    /// Who hears it lets the user choose a circuit before a race. Otherwise the last one is entered.
+    Event<>& TrackPickerRequested() const { return _stage->TrackPickerRequested; }
+    /// The fingers on the page's driving controls.
+    TouchControlRouter& ControlTouches() const { return _controls->Touches(); }
 
     /// Arranges the page for a screen.
     void ApplyBreakpoint(Breakpoint breakpoint, bool touch);
     /// The line that tells what happened last.
     void SetNotice(const Text& text) { _notice->SetText(text); }
     /// Lets go of all controls that fingers hold.
-    void ReleaseControls() { _controls->Touches().CancelAll(); }
+    void ReleaseControls() { ControlTouches().CancelAll(); }
 
     /// With every frame in which the page can be seen, and the part of the panel in which it is seen.
     void Tick(float dt, const Rect& view);

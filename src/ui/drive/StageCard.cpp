@@ -44,6 +44,7 @@ StageCard::StageCard(DriveController& controller) : Element("card cockpit__stage
     _caption = &Ui::Text("参数化结构示意", "caption", trailing);
     BuildScenes();
     _viewport = &Make<EngineViewport>();
+    _race = &Make<RaceView>(controller);
     BuildTitles();
     BuildToolbar();
 }
@@ -95,7 +96,7 @@ void StageCard::Tick(float dt, const Rect& view) {
 }
 
 void StageCard::ChooseScene(const Text& value) {
-    if (value == "circuit" && _controller.Scene() != DriveScene::Circuit && TrackPickerRequested) {
+    if (value == "circuit" && _controller.Scene() != DriveScene::Circuit && TrackPickerRequested.HasHandlers()) {
         _scenes->SetValue("engine");
         TrackPickerRequested();
         return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/drive/EngineViewport.h"
+#include "ui/drive/RaceView.h"
 #include "ui/drive/StatePill.h"
 #include "ui/kit/SegmentedControl.h"
 #include "ui/session/DriveController.h"
@@ -13,8 +14,10 @@ public:
     explicit StageCard(DriveController& controller);
 
     EngineViewport& Viewport() const { return *_viewport; }
-    /// The user wants a circuit and has yet to choose which. Absent, the last one is entered.
-    std::function<void()> TrackPickerRequested;
+    RaceView& Race() const { return *_race; }
+    SegmentedControl& SceneSwitch() const { return *_scenes; }
+    /// The user wants a circuit and has yet to choose which. When nobody hears it, the last one is entered.
+    Event<> TrackPickerRequested;
 
     void ShowEngine(const EngineInfo& engine);
     void ShowState(const Text& engineState) { _state->Show(engineState); }
@@ -32,6 +35,7 @@ private:
     Label* _caption;
     SegmentedControl* _scenes;
     EngineViewport* _viewport;
+    RaceView* _race;
     Label* _engineName;
     Label* _engineSpec;
     StatePill* _state;

@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "base/Rounding.h"
-#include "ui/race/NextCorner.h"
+#include "ui/drive/RaceView.h"
 
 namespace Torvane::UI {
 
@@ -42,7 +42,7 @@ void CornerRow::Show(const Runtime::TrackLayout& layout, const Runtime::TrackFra
 }
 
 void CornerRow::ShowNextCorner(const Runtime::TrackLayout& layout, const Runtime::TrackFrame& track) {
-    const auto corner = NextCorner::Find(layout, track.S);
+    const auto corner = RaceView::NextCorner(layout, track.S);
     _name->SetText(corner ? corner->Name : Text("直道"));
     if (corner && corner->DistanceM > 0)
         _distance->SetValue(RoundHalfEven(corner->DistanceM / 10) * 10);

@@ -138,6 +138,8 @@ public:
     /// The race screen sets it while the car rolls out behind the finish; it is braked then.
     bool DragRunOff = false;
     bool DragStopping() const { return _dragStopping; }
+    /// A race is over and still shown.
+    bool DragRaceFinished() const;
     void ToggleDragRace();
     void RestartDragRace();
     void EndDragRace();

@@ -218,6 +218,10 @@ void DriveController::TickDrag(const SimFrame& frame, double dt) {
 
 bool DriveController::DragRaceActive() const { return Frame() && Frame()->DragRace.Active; }
 
+bool DriveController::DragRaceFinished() const {
+    return DragRaceActive() && Frame()->HasState && Frame()->DragRace.StageKind == Runtime::DragRaceStage::Finished;
+}
+
 void DriveController::ToggleDragRace() {
     if (DragRaceActive())
         EndDragRace();

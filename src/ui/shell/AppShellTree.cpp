@@ -122,7 +122,7 @@ void AppShell::BuildPages() {
     Element& pages = _scroll->Content();
     pages.AddClass("app__content");
     _drive = &pages.Make<DrivePage>(*_controller, _session.get(), [this](bool on) { _session->SetLifetime(on); });
-    _drive->SetTrackPicker([this] { OpenTrackPicker(); });
+    _drive->TrackPickerRequested().Add([this] { OpenTrackPicker(); });
     _workshop = &pages.Make<WorkshopPage>(
         *_controller, *_session, [this] { OpenGarage(); }, [this](const std::shared_ptr<Modal>& modal) { _modals->Open(modal); });
     _vehicle = &pages.Make<VehiclePage>(*_controller, *_session);

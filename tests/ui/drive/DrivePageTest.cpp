@@ -150,11 +150,11 @@ TEST(DrivePage, ArrangesItselfForTheScreen) {
 TEST(DrivePage, TheWayToTheRaces) {
     DriveApp app;
     int asked = 0;
-    app.Page.SetTrackPicker([&] { ++asked; });
+    app.Page.TrackPickerRequested().Add([&] { ++asked; });
     app.Click("赛道");
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(app.Drive.Scene(), DriveScene::Engine);
-    EXPECT_TRUE(app.Get(".stage-scenes .segmented__item").HasClass("is-selected"));
+    EXPECT_EQ(app.Page.SceneSwitch().Value(), "engine");
 }
 
 TEST(DrivePage, SteadyFramesAllocateNothing) {

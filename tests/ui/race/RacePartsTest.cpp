@@ -7,34 +7,10 @@
 #include "ui/race/DragRun.h"
 #include "ui/race/GearSelector.h"
 #include "ui/race/LookAround.h"
-#include "ui/race/NextCorner.h"
 
 using namespace Torvane;
 using namespace Torvane::UI;
 using Runtime::DragRaceStage;
-using Runtime::TrackLayout;
-
-TEST(NextCorner, NamesTheWholeBend) {
-    const auto layout = [](double radius, double degrees) {
-        return TrackLayout("test", "", "", {{.Length = 200}, {.Radius = radius, .AngleDeg = degrees}, {.Length = 900}});
-    };
-    const struct {
-        double Radius, Degrees;
-        const char* Name;
-    } cases[] = {{50, 90, "左直角弯"}, {50, -90, "右直角弯"}, {80, -40, "右小弯"}, {80, 60, "左弯"}, {30, 180, "左发卡弯"}};
-    for (const auto& c : cases) {
-        const TrackLayout track = layout(c.Radius, c.Degrees);
-        const auto corner = NextCorner::Find(track, 20);
-        ASSERT_TRUE(corner) << c.Name;
-        EXPECT_EQ(corner->Name, c.Name);
-        EXPECT_NEAR(corner->DistanceM, 180, 15);
-        EXPECT_NEAR(corner->PeakCurvature, 1 / c.Radius, 0.1 / c.Radius);
-        // In the bend its name stays.
-        EXPECT_EQ(NextCorner::Find(track, 200 + c.Radius * std::fabs(c.Degrees) / 100)->Name, c.Name);
-    }
-    EXPECT_FALSE(NextCorner::Find(layout(50, 90), 300));
-    EXPECT_FALSE(NextCorner::Find(TrackLayout::ById("endless"), 0));
-}
 
 TEST(GearSelector, SlidesTapsAndShifts) {
     TestApp app({.Width = 400, .Height = 400});

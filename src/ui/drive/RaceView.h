@@ -1,0 +1,38 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "runtime/TrackLayout.h"
+#include "ui/kit/Ui.h"
+
+namespace Torvane::UI {
+
+class DriveController;
+
+/// A race's figures and buttons over the engine's stage. Races have a screen of their own, so the style sheet hides it.
+class RaceView : public Element {
+public:
+    explicit RaceView(DriveController& controller);
+
+    /// The next bend of a circuit, as a driver is told of it.
+    struct Corner {
+        /// To its beginning; 0 in the bend.
+        double DistanceM = 0;
+        /// Of what still lies ahead, in 1/m.
+        double PeakCurvature = 0;
+        /// One of CornerNames.
+        Text Name;
+    };
+    /// None within 700 m. The place is in metres from the start line.
+    static std::optional<Corner> NextCorner(const Runtime::TrackLayout& layout, double s);
+    /// To the left and to the right, by how far the whole bend turns.
+    static constexpr std::array<Text, 8> CornerNames{"左小弯",   "右小弯",   "左弯",     "右弯",
+                                                     "左直角弯", "右直角弯", "左发卡弯", "右发卡弯"};
+
+private:
+    void BuildCircuitPanel(DriveController& controller);
+    void BuildDragPanel(DriveController& controller);
+};
+
+}  // namespace Torvane::UI
