@@ -46,7 +46,7 @@ void EngineViewBinding::Tick() {
     // A hidden engine is rebuilt once, when it comes back.
     if (!visible || _tuningVersion == _controller.TuningVersion) return;
     _tuningVersion = _controller.TuningVersion;
-    View.RefreshModel();
+    RefreshModel();
 }
 
 Visuals::EngineVisualQuality EngineViewBinding::QualityFor(PerformanceTier tier) {

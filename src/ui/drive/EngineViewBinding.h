@@ -19,6 +19,8 @@ public:
 
     /// With every frame, after the pages.
     void Tick();
+    /// Builds the engine anew at once.
+    void RefreshModel() { View.RefreshModel(); }
 
     /// What a tier of the settings means for 3D pictures.
     static Visuals::EngineVisualQuality QualityFor(PerformanceTier tier);

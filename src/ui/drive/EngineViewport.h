@@ -21,9 +21,11 @@ class EngineViewport : public Element {
 public:
     static inline const std::array<Text, 4> ModeLabels{"半剖", "完整", "透视", "分离"};
     static inline const std::array<Text, 4> ViewLabels{"立体", "前视", "侧视", "俯视"};
-    static constexpr float ZoomIn = 0.8f, ZoomOut = 1.25f;
+    static constexpr Text ElementName = "EngineViewport";
+    static constexpr float ZoomInStep = 0.8f, ZoomOutStep = 1.25f;
 
     EngineViewport();
+    ~EngineViewport() override;
 
     Event<EngineStructureMode> ModeChanged;
     Event<EngineViewAngle> ViewChanged;
@@ -62,6 +64,8 @@ public:
 
     /// 0 for none.
     void SetTexture(std::uint32_t texture);
+    /// The picture in the texture is another one now.
+    void MarkTextureDirty() { _image->MarkDirty(); }
     /// Turns the crank that stands in for the picture.
     void SetCrankDegrees(double degrees);
 
@@ -69,6 +73,8 @@ public:
     void TickTouches(double time);
     /// Takes these touches in place of the device's.
     void FeedTouches(std::span<const TouchSample> samples, double time);
+    /// Of a place that the device tells, in pixels from the lower left corner.
+    Point ScreenToPanelPoint(Point screen) const { return TouchSample::ScreenToPanelPoint(GetPanel(), screen); }
 
 private:
     /// A mouse, or a finger that the interface reports as a pointer.
@@ -91,6 +97,8 @@ private:
     void CancelTouches();
     void Block(Element& root);
     void Unblock();
+    /// It stands in no panel any more.
+    void Leave();
     bool Blocks(const UiEvent& event);
 
     void DrawGrid(Platform::Painter& painter) const;

@@ -77,8 +77,8 @@ void StageCard::BuildToolbar() {
     const auto button = [&](const Text& text, auto action) {
         buttons.Make<PressButton>(text, "secondary", "btn--small").Clicked.Add(action);
     };
-    button("放大", [this] { _viewport->RequestZoomStep(EngineViewport::ZoomIn); });
-    button("缩小", [this] { _viewport->RequestZoomStep(EngineViewport::ZoomOut); });
+    button("放大", [this] { _viewport->RequestZoomStep(EngineViewport::ZoomInStep); });
+    button("缩小", [this] { _viewport->RequestZoomStep(EngineViewport::ZoomOutStep); });
     button("复位视角", [this] { _viewport->RequestReset(); });
 }
 

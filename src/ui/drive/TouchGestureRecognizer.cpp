@@ -2,18 +2,6 @@
 
 namespace Torvane::UI {
 
-namespace {
-
-constexpr double TapMaxSeconds = 0.3;
-constexpr float TapMaxMove = 12;
-/// Between the ends of both taps.
-constexpr double DoubleTapSeconds = 0.38;
-constexpr float DoubleTapMaxDistance = 48;
-/// Fingers closer than this don't zoom.
-constexpr float MinPinchDistance = 8;
-
-}  // namespace
-
 void TouchGestureRecognizer::Process(std::span<const TouchSample> samples, double time) {
     Orbit = Pan = {};
     Zoom = 1;
@@ -69,7 +57,7 @@ void TouchGestureRecognizer::Follow(int index, const TouchSample& sample, double
 }
 
 void TouchGestureRecognizer::Add(const TouchSample& sample, double time) {
-    if (_count == static_cast<int>(_fingers.size())) return;
+    if (_count == MaxFingers) return;
     const auto& accepts = _count == 0 ? StartsGesture : JoinsGesture;
     if (accepts && !accepts(sample.Position)) return;
     _twoFingers = _count == 1;

@@ -17,6 +17,15 @@ public:
     /// A second finger.
     std::function<bool(Platform::Point)> JoinsGesture;
 
+    static constexpr int MaxFingers = 2;
+    double TapMaxSeconds = 0.3;
+    float TapMaxMove = 12;
+    /// Between the ends of both taps.
+    double DoubleTapSeconds = 0.38;
+    float DoubleTapMaxDistance = 48;
+    /// Fingers closer than this don't zoom.
+    float MinPinchDistance = 8;
+
     /// Once a frame, with all touches of the device.
     void Process(std::span<const TouchSample> samples, double time);
     /// Forgets the fingers on the view.
@@ -50,7 +59,7 @@ private:
     void TakeTap(const Finger& finger, double time);
 
     /// In the order in which they came.
-    std::array<Finger, 2> _fingers;
+    std::array<Finger, MaxFingers> _fingers;
     int _count = 0;
     /// Two fingers took part: their end is no tap.
     bool _twoFingers = false;

@@ -12,17 +12,17 @@ using Platform::EventType;
 using Platform::Point;
 using Platform::TouchPhase;
 
+Point TouchSample::ScreenToPanelPoint(const Platform::Panel* panel, Point screen) {
+    if (!panel) return screen;
+    const float height = static_cast<float>(Platform::Screen::Current().Height);
+    return Point{screen.X, height - screen.Y} * (1 / panel->PixelsPerPoint());
+}
+
 std::span<const TouchSample> TouchSample::OfDevice(const Platform::Panel* panel, Buffer& buffer) {
     const std::span<const Platform::Touch> touches = Platform::Input::Current().Touches();
     const std::size_t count = std::min(touches.size(), buffer.size());
-    for (std::size_t i = 0; i < count; ++i) {
-        Point position = touches[i].Position;
-        if (panel) {
-            const float height = static_cast<float>(Platform::Screen::Current().Height);
-            position = Point{position.X, height - position.Y} * (1 / panel->PixelsPerPoint());
-        }
-        buffer[i] = {touches[i].Finger, position, touches[i].Phase};
-    }
+    for (std::size_t i = 0; i < count; ++i)
+        buffer[i] = {touches[i].Finger, ScreenToPanelPoint(panel, touches[i].Position), touches[i].Phase};
     return {buffer.data(), count};
 }
 

@@ -3,6 +3,7 @@
 #include "platform/input/Input.h"
 #include "ui/drive/DriveApp.h"
 #include "ui/drive/EngineViewBinding.h"
+#include "ui/drive/EngineViewportHub.h"
 #include "ui/drive/MobileConsole.h"
 #include "ui/session/TuneSession.h"
 
@@ -210,6 +211,24 @@ TEST(EngineViewport, TwoPointersPinch) {
     panel.PointerMove(First + 1, Finger, {230, 100});
     EXPECT_EQ(camera.Orbit, (Point{5, 0}));
     EXPECT_EQ(viewport.PixelSize().Width, 300);
+}
+
+TEST(EngineViewport, IsKnownWhileItStandsInAPanel) {
+    std::vector<const EngineViewport*> told;
+    const Subscription listening =
+        EngineViewportHub::ActiveChanged.Subscribe([&](const EngineViewport* viewport) { told.push_back(viewport); });
+    const EngineViewport* first = nullptr;
+    {
+        Platform::Panel panel;
+        first = &panel.Root().Make<EngineViewport>();
+        EXPECT_EQ(EngineViewportHub::Active(), first);
+        panel.Root().Clear();
+        EXPECT_EQ(EngineViewportHub::Active(), nullptr);
+        panel.Root().Make<EngineViewport>();
+    }
+    EXPECT_EQ(EngineViewportHub::Active(), nullptr);
+    ASSERT_EQ(told.size(), 4u);
+    EXPECT_EQ(told[0], first);
 }
 
 TEST(EngineViewBinding, AHiddenEngineRests) {
