@@ -13,9 +13,6 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr int MaxMajor = 24;
-// How fast the needle follows, in 1/s
-constexpr double NeedleRate = 14, RpmNeedleRate = 40;
 constexpr float EndDeg = DialLayout::StartDeg + DialLayout::SweepDeg;
 
 /// Two unknown values are the same.
@@ -100,7 +97,7 @@ void DialGauge::Tick(double raw, bool warn, float dt, float textInterval) {
     const bool known = std::isfinite(raw);
     if (known != std::isfinite(_smoothed)) _needle.Set(StyleProperty::Visible, known ? 1.0f : 0.0f);
     if (known && std::isfinite(_smoothed)) {
-        const double rate = Definition.Source == GaugeSource::Rpm ? RpmNeedleRate : NeedleRate;
+        const double rate = Definition.Source == GaugeSource::Rpm ? RpmTimeConstant : TimeConstant;
         _smoothed += (raw - _smoothed) * (1 - std::exp(-std::clamp(dt, 0.0f, 0.1f) * rate));
     } else {
         _smoothed = known ? raw : GaugeDefinition::None;

@@ -16,6 +16,11 @@ public:
 
     const GaugeDefinition& Definition;
 
+    // How fast the needle follows, in 1/s
+    static constexpr double TimeConstant = 14, RpmTimeConstant = 40;
+    /// The most divisions of a scale.
+    static constexpr int MaxMajor = 24;
+
     double Max() const { return _max; }
     double Red() const { return _red; }
     double Low() const { return _low; }
@@ -32,13 +37,16 @@ public:
     /// each interval, in seconds.
     void Tick(double raw, bool warn, float dt, float textInterval);
 
-private:
+    /// Divisions of the scale that have a number.
     int MajorCount() const;
-    /// Clockwise from the right.
+    /// Where the scale has a value, in degrees clockwise from the right.
     float AngleOf(double value) const;
+    /// Of a value as the digits show it, in em.
+    float EmWidth(double value) const;
+
+private:
     double ValueAt(int tick, int count) const { return _min + (_max - _min) * tick / count; }
     bool IsRed(double value) const { return value >= _red - 1e-9; }
-    float EmWidth(double value) const;
     Text NumberAt(int tick, int count) const;
     void Resize(float side);
     void RebuildFace();
