@@ -14,8 +14,8 @@ namespace Torvane::UI {
 
 namespace {
 
-// In seconds
-constexpr float DrawInterval = 0.0313333f, TextInterval = 0.1f;
+/// A frame that comes a little early draws, too.
+constexpr float DrawInterval = 0.94f * ChartsPanel::FastInterval;
 
 }  // namespace
 
@@ -26,14 +26,14 @@ ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
              Content);
     _telemetry = &Content.Make<TelemetryStrip>();
     Element& grid = Ui::Box("charts-grid", Content);
-    Add<CylinderMapChart>(grid);
-    Add<SectionChart>(grid);
-    Add<FiringTimelineChart>(grid);
-    Add<HeaderFlowChart>(grid);
-    Add<TailFlowChart>(grid);
+    _cylinderMap = &Add<CylinderMapChart>(grid);
+    _section = &Add<SectionChart>(grid);
+    _timeline = &Add<FiringTimelineChart>(grid);
+    _header = &Add<HeaderFlowChart>(grid);
+    _tail = &Add<TailFlowChart>(grid);
     _gearbox = &Add<GearboxChart>(grid, controller);
-    Add<SoundChart>(grid);
-    if (session) Add<DynoMiniChart>(grid, session->Dyno);
+    _sound = &Add<SoundChart>(grid);
+    if (session) _dyno = &Add<DynoMiniChart>(grid, session->Dyno);
     Toggled.Add([this](bool expanded) {
         // The first frame shows everything.
         if (expanded) _drawTimer = _textTimer = 1;

@@ -9,13 +9,33 @@
 
 namespace Torvane::UI {
 
+class CylinderMapChart;
+class DynoMiniChart;
+class FiringTimelineChart;
 class GearboxChart;
+class HeaderFlowChart;
+class SectionChart;
+class TailFlowChart;
 class TuneSession;
 
 /// The live charts of the engine, folded at first. What can't be seen costs nothing.
 class ChartsPanel : public Collapsible {
 public:
     ChartsPanel(DriveController& controller, TuneSession* session);
+
+    // In seconds
+    static constexpr float TextInterval = 0.1f, FastInterval = 1.0f / 30;
+
+    // The charts in their order
+    CylinderMapChart& CylinderMap() const { return *_cylinderMap; }
+    SectionChart& Section() const { return *_section; }
+    FiringTimelineChart& Timeline() const { return *_timeline; }
+    HeaderFlowChart& Header() const { return *_header; }
+    TailFlowChart& Tail() const { return *_tail; }
+    GearboxChart& Gearbox() const { return *_gearbox; }
+    SoundChart& Sound() const { return *_sound; }
+    /// Null without a session.
+    DynoMiniChart* Dyno() const { return _dyno; }
 
     /// With every frame, and the part of the panel in which the page is seen.
     void Tick(float dt, const Rect& view);
@@ -29,7 +49,14 @@ private:
     DriveController& _controller;
     TelemetryStrip* _telemetry;
     std::vector<ChartTile*> _tiles;
+    CylinderMapChart* _cylinderMap;
+    SectionChart* _section;
+    FiringTimelineChart* _timeline;
+    HeaderFlowChart* _header;
+    TailFlowChart* _tail;
     GearboxChart* _gearbox;
+    SoundChart* _sound;
+    DynoMiniChart* _dyno = nullptr;
     ChartContext _context;
     std::optional<ChartEngine> _engine;
     int _engineVersion = -1;

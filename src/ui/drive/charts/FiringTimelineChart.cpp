@@ -107,9 +107,10 @@ void FiringTimelineChart::DrawBar(ChartMesh& mesh, Place place, double from, dou
 void FiringTimelineChart::DrawDynamic(ChartMesh& mesh, const Rect& /*area*/, const ChartContext& context) {
     const ChartEngine& engine = *Engine();
     if (engine.Count() == 0) return;
+    const ChartEngine::Entry& fired = engine.Entries[static_cast<std::size_t>(engine.FiringIndexAt(context.Crank))];
+    _highlightedRow = context.Ready ? fired.OrderIndex : -1;
     if (context.Ready && context.Running) {
-        const ChartEngine::Entry& fired = engine.Entries[static_cast<std::size_t>(engine.FiringIndexAt(context.Crank))];
-        const Place place = PlaceOf(fired.OrderIndex);
+        const Place place = PlaceOf(_highlightedRow);
         mesh.FillRect(Band(place), UiColors::Accent.WithAlpha(0.1f));
         mesh.Glow({X(place.Column, fired.Deg), place.Y}, std::max(0.9f * _plan.RowHeight, 8.0f),
                   ChartColors::Power.WithAlpha(0.35f + 0.5f * static_cast<float>(context.Frame->FiringFlash)));

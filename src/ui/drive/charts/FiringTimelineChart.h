@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "ui/drive/charts/ChartTile.h"
 
 namespace Torvane::UI {
@@ -11,6 +13,13 @@ public:
     FiringTimelineChart();
 
     void TickText(const ChartContext& context) override;
+
+    /// What fires, from top to bottom; nothing without an engine.
+    std::span<const int> RowEntries() const { return Engine() ? std::span<const int>(Engine()->Order) : std::span<const int>(); }
+    int Columns() const { return _plan.Columns; }
+    float RowHeight() const { return _plan.RowHeight; }
+    /// The row that fired last, -1 for none.
+    int HighlightedRow() const { return _highlightedRow; }
 
 protected:
     float DesiredHeight(float width) const override;
@@ -46,6 +55,7 @@ private:
 
     Plan _plan;
     float _labelWidth = 30;
+    int _highlightedRow = -1;
 };
 
 }  // namespace Torvane::UI

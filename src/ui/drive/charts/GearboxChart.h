@@ -18,6 +18,8 @@ public:
     void SetGears(std::span<const double> ratios, int forwardGears, double finalDrive);
     void TickText(const ChartContext& context) override;
 
+    PressButton& RepairButton() const { return *_repair; }
+
 protected:
     float DesiredHeight(float width) const override;
     void DrawStatic(ChartMesh& mesh, const Rect& area) override;

@@ -147,7 +147,7 @@ void SoundChart::DrawBars(ChartMesh& mesh) const {
 }
 
 void SoundChart::TickText(const ChartContext& context) {
-    SetMeta(context.Running ? PlayedSound::LevelText(_sound.Level()) : Text("等待引擎启动"));
+    SetMeta(context.Running ? PlayedSound::LevelText(OutputDbfs()) : Text("等待引擎启动"));
 }
 
 }  // namespace Torvane::UI

@@ -26,6 +26,13 @@ public:
 
     void TickText(const ChartContext& context) override;
 
+    /// Of what was drawn last; minus infinity for silence.
+    double OutputDbfs() const { return _sound.Level(); }
+    // The bars: their number, how far their orders are apart, and which one is the firing order's
+    int Bars() const { return _orders.Bars; }
+    double Step() const { return _orders.Step; }
+    int FiringBar() const { return _firingBar; }
+
 protected:
     float DesiredHeight(float width) const override;
     void OnEngine() override;

@@ -15,7 +15,7 @@ TEST(FiringTimelineChart, RowsStandInFiringOrder) {
     EXPECT_EQ(stand.Texts("chart-tile__labels"), "0°|180°|360°|540°|720°|L1|R5|L4|L2|R6|L3|R7|R8");
     stand.Select("custom");
     EXPECT_EQ(stand.Shown.Count(), 32);
-    EXPECT_TRUE(stand.Texts("chart-tile__labels").starts_with("0°|180°|360°|540°|720°|")) << "One column";
+    EXPECT_EQ(stand.Chart.Columns(), 1);
 }
 
 TEST(FiringTimelineChart, StrokesGoRoundTheCycle) {
@@ -44,11 +44,13 @@ TEST(FiringTimelineChart, TheRowThatFiredGlows) {
     Stand stand;
     stand.Frame.FiringFlash = 1;
     float last = 0;
-    for (const int entry : stand.Shown.Order) {
+    int row = 0;
+    for (const int entry : stand.Chart.RowEntries()) {
         stand.Show(stand.Shown.Entries[static_cast<std::size_t>(entry)].Deg + 1);
+        EXPECT_EQ(stand.Chart.HighlightedRow(), row++);
         // The glow is the widest thing in this colour.
         const float y = Stand::Drawn(stand.Moving(), ChartColors::Power).front().Y;
-        EXPECT_NEAR(y - last, entry == stand.Shown.Order.front() ? 14.5f : 21, 0.01) << entry;
+        EXPECT_NEAR(y - last, row == 1 ? 14.5f : stand.Chart.RowHeight(), 0.01) << entry;
         last = y;
     }
     EXPECT_EQ(stand.Texts("chart-tile__meta"), "最小间隔 90°");
@@ -62,6 +64,7 @@ TEST(FiringTimelineChart, TheRowThatFiredGlows) {
     stand.Now.Ready = false;
     stand.Show();
     EXPECT_EQ(stand.Texts("chart-tile__meta"), "等待仿真");
+    EXPECT_EQ(stand.Chart.HighlightedRow(), -1);
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ TEST(GearboxChart, HealthWarnsInTime) {
 
 TEST(GearboxChart, ABrokenGearboxIsRepairedWithTheEngineOff) {
     Stand stand;
-    Element& button = *stand.Chart.Find("chart-repair");
+    const PressButton& button = stand.Chart.RepairButton();
     EXPECT_FALSE(button.IsDisplayed());
     ASSERT_TRUE(stand.StartEngine());
     stand.ShiftTo(2);
