@@ -55,11 +55,22 @@ public:
     GarageDialog* Garage() const { return _garage.get(); }
     RaceScreen* Race() const { return _race; }
     ModalHost* Modals() const { return _modals; }
+    Platform::Element* Root() const { return _root; }
+    // Null without sound, without the 3D engine, and before the first race
+    Torvane::Audio::EngineAudioRunner* Audio() const { return _audio; }
+    EngineViewBinding* EngineBinding() const { return _engineBinding.get(); }
+    Visuals::TrackView* TrackView() const { return _trackView; }
+
+    /// The interface's own work in the last frame, in milliseconds.
+    static inline double LastUpdateMs = 0;
 
     /// "drive", "engine" or "vehicle".
     const Text& Workspace() const { return _workspace; }
     void SelectWorkspace(const Text& id);
     void ShowToast(const Text& message);
+    void OpenGarage();
+    void OpenSettings();
+    void OpenTrackPicker();
 
 protected:
     void Created() override;
@@ -75,9 +86,6 @@ private:
     void TryBuild();
     void Subscribe();
     void OpenStartDialogs();
-    void OpenGarage();
-    void OpenSettings();
-    void OpenTrackPicker();
     void OpenRace(bool dragStrip);
     void CloseRace();
     void ReleaseControls();
@@ -104,7 +112,7 @@ private:
 
     // Each may be missing; the app does without it.
     Runtime::TorvaneRunner* _runner = nullptr;
-    Audio::EngineAudioRunner* _audio = nullptr;
+    Torvane::Audio::EngineAudioRunner* _audio = nullptr;
     Visuals::EngineView* _engineView = nullptr;
     /// Made for the first race.
     Visuals::TrackView* _trackView = nullptr;

@@ -58,8 +58,8 @@ void AppShell::Update(float seconds) {
     if (_engineBinding) _engineBinding->Tick();
 
     const bool viewRuns = _engineBinding && _engineView->IsEnabled();
-    const double updateMs = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
-    _perfOverlay->Tick(seconds, updateMs, viewRuns ? std::optional(_engineView->Stats().UpdateMs) : std::nullopt);
+    LastUpdateMs = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
+    _perfOverlay->Tick(seconds, LastUpdateMs, viewRuns ? std::optional(_engineView->Stats().UpdateMs) : std::nullopt);
     Ui::Toggle(*_root, "perf-on", UiSettings::PerfOverlay());
 }
 

@@ -18,15 +18,6 @@ std::string_view Trim(std::string_view text, std::string_view characters = Space
 
 bool Contains(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
 
-/// Characters from U+4E00 to U+9FFF.
-bool ContainsChinese(std::string_view text) {
-    for (std::size_t i = 0; i + 2 < text.size(); i++) {
-        const auto lead = static_cast<unsigned char>(text[i]), next = static_cast<unsigned char>(text[i + 1]);
-        if ((lead == 0xE4 && next >= 0xB8) || (lead >= 0xE5 && lead <= 0xE9)) return true;
-    }
-    return false;
-}
-
 /// All of it where there is no separator behind the first character.
 std::string Before(std::string_view text, std::string_view separator) {
     const std::size_t at = text.find(separator);
@@ -45,8 +36,39 @@ std::string WithoutCode(std::string_view text) {
     }
 }
 
-/// What stands in full-width parentheses is for the reader, the rest for whoever builds the sounds.
-std::string UsedIn(std::string_view cell) {
+std::vector<std::string_view> Cells(std::string_view line) {
+    line = Trim(line, "|");
+    std::vector<std::string_view> cells;
+    while (true) {
+        const std::size_t end = line.find('|');
+        cells.push_back(Trim(line.substr(0, end)));
+        if (end == line.npos) return cells;
+        line.remove_prefix(end + 1);
+    }
+}
+
+void ReadRow(std::string_view line, std::string_view section, Credits::Document& document) {
+    if (line.starts_with("|---") || Contains(line, "作品 Title")) return;
+    const auto cells = Cells(line);
+    const auto cell = [&](std::size_t i) { return std::string(cells[i]); };
+    if (Contains(section, "CC BY") && cells.size() >= 6)
+        document.Attribution.push_back({cell(0), cell(1), cell(2), cell(3), Credits::Used(cells[4]), Credits::Chinese(cells[5])});
+    else if (Contains(section, "CC0") && cells.size() >= 5)
+        document.PublicDomain.push_back(
+            {cell(0), cell(1), cell(2), "CC0 1.0", Credits::Used(cells[3]), Credits::Chinese(cells[4])});
+}
+
+}  // namespace
+
+bool Credits::ContainsCjk(std::string_view text) {
+    for (std::size_t i = 0; i + 2 < text.size(); i++) {
+        const auto lead = static_cast<unsigned char>(text[i]), next = static_cast<unsigned char>(text[i + 1]);
+        if ((lead == 0xE4 && next >= 0xB8) || (lead >= 0xE5 && lead <= 0xE9)) return true;
+    }
+    return false;
+}
+
+std::string Credits::Used(std::string_view cell) {
     constexpr std::string_view open = "（", close = "）", comma = "，";
     std::string parts;
     for (std::size_t begin = cell.find(open); begin != cell.npos; begin = cell.find(open, begin)) {
@@ -64,28 +86,9 @@ std::string UsedIn(std::string_view cell) {
     return std::string(rest);
 }
 
-std::vector<std::string_view> Cells(std::string_view line) {
-    line = Trim(line, "|");
-    std::vector<std::string_view> cells;
-    while (true) {
-        const std::size_t end = line.find('|');
-        cells.push_back(Trim(line.substr(0, end)));
-        if (end == line.npos) return cells;
-        line.remove_prefix(end + 1);
-    }
-}
+std::string Credits::Chinese(std::string_view cell) { return Before(cell, " / "); }
 
-void ReadRow(std::string_view line, std::string_view section, Credits::Document& document) {
-    if (line.starts_with("|---") || Contains(line, "作品 Title")) return;
-    const auto cells = Cells(line);
-    const auto cell = [&](std::size_t i) { return std::string(cells[i]); };
-    if (Contains(section, "CC BY") && cells.size() >= 6)
-        document.Attribution.push_back({cell(0), cell(1), cell(2), cell(3), UsedIn(cells[4]), Before(cells[5], " / ")});
-    else if (Contains(section, "CC0") && cells.size() >= 5)
-        document.PublicDomain.push_back({cell(0), cell(1), cell(2), "CC0 1.0", UsedIn(cells[3]), Before(cells[4], " / ")});
-}
-
-}  // namespace
+std::string Credits::LicenseName(std::string_view cell) { return Before(cell, " — "); }
 
 Credits::Document Credits::Parse(std::string_view markdown) {
     Document document;
@@ -100,12 +103,18 @@ Credits::Document Credits::Parse(std::string_view markdown) {
             continue;
         } else if (line.starts_with("|")) {
             ReadRow(line, section, document);
-        } else if (ContainsChinese(line)) {
+        } else if (ContainsCjk(line)) {
             if (section.empty() && document.Intro.empty()) document.Intro = line;
             if (Contains(section, "合成") && document.Synthesised.empty()) document.Synthesised = line;
         }
     }
     return document;
+}
+
+Label& Credits::Selectable(const Text& text, std::string_view classes, Element& parent) {
+    Label& label = Ui::Text(text, classes, parent);
+    label.SetSelectable(true);
+    return label;
 }
 
 void Credits::Build(Element& parent, std::string_view markdown, const Text& fontLicense) {
@@ -117,8 +126,8 @@ void Credits::Build(Element& parent, std::string_view markdown, const Text& font
         for (const Row& row : document.Attribution) {
             Element& credit = Ui::Box("credit", parent);
             Ui::Text(row.Title, "credit__title", credit);
-            Ui::Text("作者 " + row.Author + " · " + Before(row.License, " — "), "credit__author", credit);
-            Ui::Text(row.Link, "credit__link", credit).SetSelectable(true);
+            Ui::Text("作者 " + row.Author + " · " + LicenseName(row.License), "credit__author", credit);
+            Selectable(row.Link, "credit__link", credit);
             if (!row.UsedIn.empty()) Ui::Text("用于：" + row.UsedIn, "credit__line", credit);
             if (!row.Changes.empty()) Ui::Text("改动：" + row.Changes, "credit__line", credit);
         }

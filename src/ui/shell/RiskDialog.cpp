@@ -1,7 +1,5 @@
 #include "ui/shell/RiskDialog.h"
 
-#include <string>
-
 #include "physics/values/JsMath.h"
 #include "ui/kit/PressButton.h"
 #include "ui/kit/TuningText.h"
@@ -12,11 +10,6 @@ namespace Torvane::UI {
 using Physics::JsonValue;
 
 namespace {
-
-std::string TextOf(const JsonValue& value) {
-    if (value.IsNumber()) return Physics::JsMath::NumberToString(value.Number());
-    return value.IsString() ? value.String().Str() : std::string();
-}
 
 std::string Alternatives(const JsonValue& issue) {
     const JsonValue list = issue["alternatives"];
@@ -32,16 +25,23 @@ std::string Alternatives(const JsonValue& issue) {
 }
 
 void AddIssue(const JsonValue& issue, Element& list) {
+    const auto text = [&](std::string_view key) { return RiskDialog::Str(issue, key); };
     Element& item = Ui::Box("risk-item", list);
-    item.AddClass(TextOf(issue["level"]) == "critical" ? "is-critical" : "is-high");
-    Ui::Text(TuningText::Map(TextOf(issue["label"])), "risk-item__title", item);
-    Ui::Text(TextOf(issue["currentValue"]) + " → 建议 " + TextOf(issue["suggestedTarget"]), "risk-item__values", item);
+    item.AddClass(text("level") == "critical" ? "is-critical" : "is-high");
+    Ui::Text(TuningText::Map(text("label")), "risk-item__title", item);
+    Ui::Text(text("currentValue") + " → 建议 " + text("suggestedTarget"), "risk-item__values", item);
     if (issue["stockValue"].IsString())
         Ui::Text("原厂就有这项，你的改动让它更高；安全建议只会把你改过的数值调回原厂水平。", "risk-item__help", item);
     Ui::Text(TuningText::Map(Alternatives(issue)), "risk-item__help", item);
 }
 
 }  // namespace
+
+std::string RiskDialog::Str(const JsonValue& object, std::string_view key) {
+    const JsonValue value = object[key];
+    if (value.IsNumber()) return Physics::JsMath::NumberToString(value.Number());
+    return value.IsString() ? value.String().Str() : std::string();
+}
 
 std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const JsonValue& allRisk) {
     const JsonValue risk = TuningText::ApplicableRisk(allRisk, controller.Model, controller.Model.State.EngineType);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <string_view>
 
 #include "physics/values/JsonValue.h"
 #include "ui/kit/Modal.h"
@@ -13,6 +15,8 @@ class DriveController;
 /// anyway.
 struct RiskDialog {
     static std::shared_ptr<Modal> Create(DriveController& controller, const Physics::JsonValue& risk);
+    /// A member's text or number; empty for anything else.
+    static std::string Str(const Physics::JsonValue& object, std::string_view key);
 };
 
 }  // namespace Torvane::UI
