@@ -49,7 +49,8 @@ const Page garage("garage",
                   "--chosen NAME",
                   [](TestApp& app, const PageSwitches& switches) {
                       UI::AppShell& shell = Open(app, switches, "engine");
-                      app.Click(".engine-card__garage");
+                      shell.OpenGarage();
+                      app.Frames(2);
                       shell.Garage()->SetFilter(switches.Value("filter", "all"), Text(switches.Value("search", "")));
                       app.Frames(2);
                       if (switches.Has("chosen")) app.Click(switches.Value("chosen", ""));

@@ -132,6 +132,8 @@ public:
     // Missing while the slot is empty
     const JsonValue& AbA() const { return _abA; }
     const JsonValue& AbB() const { return _abB; }
+    /// The slot last switched to; none since one was saved.
+    const std::optional<Text>& AbActive() const { return _abActive; }
     Text AbStatusText() const;
 
     // Named saves
@@ -154,6 +156,7 @@ public:
     /// the factory's.
     enum class Loss { None, StartDied, Unreadable, UnknownEngines };
     Loss LaunchLoss() const { return _loss; }
+    bool StartRecovered() const { return _loss == Loss::StartDied; }
     /// The engines whose edits the catalogue no longer takes, for the user.
     const std::vector<Text>& LostEngines() const { return _lostEngines; }
     /// The file that then holds the last tune: empty when it could not be moved, nothing when there was none.

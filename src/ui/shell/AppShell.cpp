@@ -31,6 +31,8 @@ using Platform::Application;
 AppShell::AppShell() : Component("AppShell") {}
 AppShell::~AppShell() = default;
 
+AppShell* AppShell::Instance() { return Application::Current() ? Application::Current()->Find<AppShell>() : nullptr; }
+
 void AppShell::Created() {
     const Application& app = *Application::Current();
     if (Platform::SystemInfo::Current().IsMobile()) Application::Current()->TargetFrameRate = 60;
@@ -56,8 +58,12 @@ void AppShell::CreateSession() {
 void AppShell::Started() {
     FontFallback::Install(Platform::Font::Regular(), Platform::Font::SemiBold());
     Application::Current()->GetPanel().SetStyleSheet(LoadStyles());
-    if (_audio) SettingsDialog::ApplySound(*_audio);
+    ApplySoundSettings();
     TryBuild();
+}
+
+void AppShell::ApplySoundSettings() {
+    if (_audio) SettingsDialog::ApplySound(*_audio);
 }
 
 void AppShell::TryBuild() {

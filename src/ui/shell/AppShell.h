@@ -44,6 +44,8 @@ class AppShell : public Platform::Component {
 public:
     AppShell();
     ~AppShell() override;
+    /// Null without one.
+    static AppShell* Instance();
 
     // Null before the simulation exists
     DriveController* Controller() const { return _controller.get(); }
@@ -71,6 +73,8 @@ public:
     void OpenGarage();
     void OpenSettings();
     void OpenTrackPicker();
+    /// Volume and the like, as they are stored.
+    void ApplySoundSettings();
 
 protected:
     void Created() override;
