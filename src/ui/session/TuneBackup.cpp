@@ -20,13 +20,12 @@ namespace Js = Physics::Js;
 
 namespace {
 
-constexpr char Format[] = "vantrel-backup";
 
 }  // namespace
 
 JsonValue TuneStorage::BuildBackup(const JsonValue& draft, const JsonValue& presets) {
     return Js::Obj()
-        .Set("format", Format)
+        .Set("format", BackupFormat)
         .Set("version", 1)
         .Set("exportedAt", Platform::Dates::Utc(Platform::Dates::NowMs()))
         .Set("draft", draft)
@@ -76,7 +75,7 @@ TuneStorage::Backup TuneStorage::ParseBackup(std::string_view text) {
     }
     if (ValidTune(backup)) return {backup, {}};
     const JsonValue version = backup["version"], presets = backup["presets"];
-    const bool readable = Js::Is(backup, "format", Format) && version.IsNumber() && version.Number() == 1 &&
+    const bool readable = Js::Is(backup, "format", BackupFormat) && version.IsNumber() && version.Number() == 1 &&
                           ValidTune(backup["draft"]) && presets.IsArray() && std::ranges::all_of(presets.Items(), ValidTune);
     if (!readable) throw refuse();
     return {backup["draft"], presets.Items()};

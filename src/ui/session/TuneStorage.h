@@ -20,6 +20,8 @@ class TuneStorage {
 public:
     static constexpr int MaxNameLength = 32;  ///< UTF-16 units
     static constexpr std::size_t MaxBackupBytes = 64 << 20;
+    /// Which a backup names.
+    static constexpr char BackupFormat[] = "vantrel-backup";
     // Litres
     static constexpr double DefaultFuelCapacityLiters = 60;
     static constexpr double MinFuelCapacityLiters = 1;

@@ -22,7 +22,7 @@ bool WelcomeDialog::Enabled() {
 std::shared_ptr<Modal> WelcomeDialog::Create(std::function<void(const Text&)> copied) {
     auto dialog = std::make_shared<Modal>("欢迎", "modal--welcome");
     Element& body = dialog->Body;
-    Ui::Text("欢迎大家来讨论交流", "welcome__lead", body);
+    Ui::Text(Invitation, "welcome__lead", body);
     Element& groups = Ui::Box("welcome__groups", body);
     int number = 0;
     for (const Text& id : Groups) {
@@ -35,7 +35,7 @@ std::shared_ptr<Modal> WelcomeDialog::Create(std::function<void(const Text&)> co
             if (copied) copied("已复制 " + name + "群号 " + id.Str());
         });
     }
-    Ui::Text("本软件免费使用。如果你是花钱买的，那么恭喜你，你被骗了。", "welcome__free", body);
+    Ui::Text(FreeNotice, "welcome__free", body);
     AddUnderstood(*dialog);
     return dialog;
 }

@@ -12,6 +12,8 @@ namespace Torvane::UI {
 
 /// Greets the user at every start, where the app is given away and people may have been made to pay for it.
 struct WelcomeDialog {
+    static constexpr char Invitation[] = "欢迎大家来讨论交流";
+    static constexpr char FreeNotice[] = "本软件免费使用。如果你是花钱买的，那么恭喜你，你被骗了。";
     /// Of the discussion groups, in this order.
     static inline std::vector<Text> Groups;
     /// Decides in place of the device.
