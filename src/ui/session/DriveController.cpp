@@ -76,7 +76,8 @@ void DriveController::TickKeyThrottle(double dt) {
 
     if (!ThrottleActive()) {
         SetKeyThrottle(false);
-        if (std::exchange(_throttleHold, false) && _throttle != 0) WriteThrottle(0);
+        _throttleHold = false;
+        if (_throttle != 0) WriteThrottle(0);
         return;
     }
     if (PointerDrivesThrottle() || SimulationDrivesThrottle()) return;

@@ -217,3 +217,16 @@ TEST(DriveController, AllocatesNothingWhileNothingChanges) {
     EXPECT_EQ(AllocatedBytes() - before, 0);
     EXPECT_EQ(f.Drive.Engine.Version, version);
 }
+
+TEST(DriveController, AKeyHeldWhileTheEngineStopsLeavesNoThrottle) {
+    DriveFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    f.Drive.SetKeyThrottle(true);
+    f.Run(0.5);
+    f.Drive.Stop();
+    // The simulation has not heard of it yet.
+    f.Drive.Tick(DriveController::ThrottleIntervalS);
+    f.Run(1);
+    EXPECT_EQ(f.Drive.State(), "stopping");
+    EXPECT_EQ(f.Drive.Throttle(), 0);
+}
