@@ -18,11 +18,6 @@ namespace Torvane::UI {
 using Platform::Files;
 namespace Js = Physics::Js;
 
-namespace {
-
-
-}  // namespace
-
 JsonValue TuneStorage::BuildBackup(const JsonValue& draft, const JsonValue& presets) {
     return Js::Obj()
         .Set("format", BackupFormat)
