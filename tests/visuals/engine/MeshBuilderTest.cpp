@@ -169,8 +169,8 @@ TEST(MeshBuilder, LessDetailLeavesOutWhatIsTooSmallToSee) {
     const auto wheel = [](MeshBuilder& m) { m.Cylinder({0, 0, 0}, {0, 1, 0}, 5, 24, 0.5f); };
     const auto plate = [](MeshBuilder& m) { m.Box({0, 0, 0}, {1, 1, 1}, 0.02f); };
     const auto casting = [](MeshBuilder& m) { m.Box({0, 0, 0}, {1, 1, 1}, 0.2f); };
-    EXPECT_EQ(triangles(1, thinBolt), 24 * 10);
-    EXPECT_EQ(triangles(0.55f, thinBolt), 6 * 6);
+    EXPECT_EQ(triangles(1, thinBolt), 24 * 8);
+    EXPECT_EQ(triangles(0.55f, thinBolt), 6 * 4);
     EXPECT_EQ(triangles(0.55f, wheel), triangles(1, wheel));
     EXPECT_EQ(triangles(1, plate), 44);
     EXPECT_EQ(triangles(0.55f, plate), 12);

@@ -49,13 +49,10 @@ void MeshBuilder::Lathe(std::span<const glm::vec2> profile, const glm::vec3& ori
             glm::vec3 facing = glm::cross(PositionOf(b) - PositionOf(a), PositionOf(d) - PositionOf(a));
             if (glm::dot(facing, facing) < 1e-16f)
                 facing = glm::cross(PositionOf(c) - PositionOf(b), PositionOf(d) - PositionOf(b));
-            if (glm::dot(NormalOf(a) + NormalOf(b), facing) >= 0) {
-                Triangle(a, b, d);
-                Triangle(b, c, d);
-            } else {
-                Triangle(a, d, b);
-                Triangle(b, d, c);
-            }
+            const bool outwards = glm::dot(NormalOf(a) + NormalOf(b), facing) >= 0;
+            // On the axis one side of the quad has no length.
+            if (start.x != 0) Triangle(a, outwards ? b : d, outwards ? d : b);
+            if (end.x != 0) Triangle(b, outwards ? c : d, outwards ? d : c);
         }
     }
     Transform = saved;
