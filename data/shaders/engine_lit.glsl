@@ -168,7 +168,7 @@ void main() {
         shadow = mix(1.0, lit / 9.0, 0.9);
         open = 0.0;
         // Turned differently in every pixel, or steps of the map show on dark faces.
-        float turn = 1.5 * fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+        float turn = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
         for (int i = 0; i < 12; ++i) {
             float h = bore * (0.08 + 0.065 * float(i)), angle = 2.4 * float(i) + turn;
             open += lightAt(P + N * h, 0.75 * h * vec2(cos(angle), sin(angle)) / (2.0 * _ShadowOn.z), 0.002);

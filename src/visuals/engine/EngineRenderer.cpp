@@ -65,7 +65,7 @@ EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
     using namespace Platform::RenderQueue;
     _lit = material("EngineLit", assets.LitShader, Opaque, {{.Cull = Cull::Back}});
     _lit.ShadowShader = assets.ShadowShader;
-    // Back faces are the cut metal. They go first and a little behind, or copper dots show along every outline.
+    // Back faces are the cut metal. They lie a little behind, or copper dots show along every outline.
     _litInside =
         material("EngineLit (inside)", assets.InsideShader, Opaque, {{.Cull = Cull::Front, .OffsetFactor = 1, .OffsetUnits = 4}});
     const RenderPass added{.Cull = Cull::Back, .Blend = Blend::Add, .DepthWrite = false};
@@ -114,6 +114,7 @@ void EngineRenderer::SetAssets(const EngineVisualAssets& assets) {
 
 void EngineRenderer::SetModel(std::unique_ptr<EngineModel> model) {
     _model = std::move(model);
+    _static = {};
     _sorted = false;
     if (!_model) return;
     const EngineVisualSpec& spec = _model->Spec;
