@@ -46,13 +46,14 @@ bool Ease(float& value, float target, float share) {
 EngineVisualAssets EngineVisualAssets::Load(bool details) {
     Platform::Graphics* graphics = Platform::Graphics::Current();
     if (!graphics) return {};
-    return {.LitShader = graphics->LoadShader("engine_lit", details ? "" : "LOW"),
+    const char* variant = details ? "" : "LOW";
+    return {.LitShader = graphics->LoadShader("engine_lit", variant),
             .InsideShader = graphics->LoadShader("engine_lit", details ? "INSIDE" : "INSIDE LOW"),
             .ShadowShader = graphics->LoadShader("engine_lit", "SHADOW"),
-            .GhostShader = graphics->LoadShader("engine_ghost"),
-            .LinesShader = graphics->LoadShader("engine_lines"),
-            .GlowShader = graphics->LoadShader("engine_glow"),
-            .StageShader = graphics->LoadShader("engine_stage", details ? "" : "LOW")};
+            .GhostShader = graphics->LoadShader("engine_ghost", variant),
+            .LinesShader = graphics->LoadShader("engine_lines", variant),
+            .GlowShader = graphics->LoadShader("engine_glow", variant),
+            .StageShader = graphics->LoadShader("engine_stage", variant)};
 }
 
 EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
@@ -109,6 +110,9 @@ void EngineRenderer::MakeStage() {
 void EngineRenderer::SetAssets(const EngineVisualAssets& assets) {
     _lit.Shader = assets.LitShader;
     _litInside.Shader = assets.InsideShader;
+    _ghost.Shader = assets.GhostShader;
+    _lines.Shader = assets.LinesShader;
+    _glow.Shader = assets.GlowShader;
     _floor.Shader = _backdrop.Shader = assets.StageShader;
 }
 
