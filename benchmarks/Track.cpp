@@ -79,6 +79,7 @@ void RaceFrame(benchmark::State& state, const char* layout) {
         race.View.ViewCamera()->Render();
         glFinish();
     }
+    state.counters["triangles"] = race.View.ViewCamera()->Counts().Triangles;
 }
 BENCHMARK_CAPTURE(RaceFrame, Circuit, "mixed")
     ->Arg(0)

@@ -1,9 +1,11 @@
 // Everything around a race: flat faces in plain colours, a summer day's light, grain under the wheels, haze far away.
-// SKY has no haze, TRANSLUCENT blends by the vertices' alpha. What is the same all over a face is left to its vertices.
+// SKY has no haze, TRANSLUCENT blends by the vertices' alpha, NEARER lies on other surfaces. What is the same all over a face is left to its vertices.
 #ifdef VERTEX
 uniform mat4 _ViewProjection;
 uniform vec4 _Eye;
+#ifdef NEARER
 uniform vec4 _DepthOffset;  // as if nearer to the eye by this share of the distance; 1 where that could show through walls
+#endif
 uniform vec4 _TrackSunDir;
 uniform vec4 _TrackSun;
 uniform vec4 _TrackSky;
@@ -61,10 +63,12 @@ void main() {
     }
 
     gl_Position = _ViewProjection * world;
+#ifdef NEARER
     vec4 nearer = _ViewProjection * vec4(mix(world.xyz, _Eye.xyz, _DepthOffset.x), 1.0);
     gl_Position.z = nearer.z * gl_Position.w / nearer.w;
     // What is on the far side of a board or a wall stays there.
     if (_DepthOffset.y > 0.5 && front < 0.0 && abs(n.y) < 0.5) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);
+#endif
 }
 #endif
 
@@ -90,6 +94,12 @@ float grain(float count) {
     return float((h ^ h >> 13) & 0xFFFFu) / 32767.5 - 1.0;
 }
 
+// Near enough to a sine that comes again after 1, in a fraction of its time.
+float wave(float turns) {
+    float x = 2.0 * fract(turns) - 1.0;
+    return 4.0 * x * (abs(x) - 1.0);
+}
+
 void main() {
     float d = length(vAway);
     // Slivers may reach a little beyond their face.
@@ -99,7 +109,7 @@ void main() {
     result = vec4(mix(vColour.rgb, lit + 0.10 * edge * edge * edge * _TrackSky.rgb, vLight.w), 1.0);
 #else
     vec2 p = vGround;
-    float patches = sin(0.157080 * p.x + 1.7 * sin(0.11 * p.y)) * sin(0.19 * p.y + 1.3 * sin(0.0942478 * p.x));
+    float patches = wave(0.0250000 * p.x + 0.270563 * wave(0.0175070 * p.y)) * wave(0.0302394 * p.y + 0.206901 * wave(0.0150000 * p.x));
     lit *= vTone.x + vGrain.x * patches + vGrain.y * exp(-vGrain.z * d) * grain(vGrain.w);
     lit += vTone.y * edge * edge * edge * _TrackSky.rgb;
     vec3 colour = mix(_TrackFog.rgb, mix(vColour.rgb, lit, vLight.w), exp(-d * _TrackFog.w));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 
 #include "platform/render/Graphics.h"
 
@@ -104,7 +105,6 @@ void Camera::Buffers::BindScene(const RenderTexture& target, bool hdr, const Pos
         _width = target.Width;
         _height = target.Height;
         _samples = samples;
-        if (HalfFloat != halfFloat) _finalShader.reset();
         HalfFloat = halfFloat;
         _viaTexture = viaTexture;
         if (viaTexture) _scene = MakeLevel(_width, _height);
@@ -164,8 +164,11 @@ void Camera::Buffers::Finish(std::uint32_t targetFramebuffer, const PostEffects&
     if (!_viaTexture) return;
 
     Graphics& graphics = *Graphics::Current();
-    if (!_finalShader) {
-        _finalShader = graphics.LoadShader("final", HalfFloat ? "LINEAR" : "");
+    const FinalStep step{HalfFloat, post.SmoothEdges, post.Vignette > 0};
+    if (!_finalShader || step != _finalStep) {
+        _finalStep = step;
+        _finalShader = graphics.LoadShader("final", std::string(step.Linear ? "LINEAR " : "") + (step.Edges ? "EDGES " : "") +
+                                                        (step.Vignette ? "VIGNETTE" : ""));
         _bloomShader = graphics.LoadShader("bloom");
         if (!_emptyArray) glGenVertexArrays(1, &_emptyArray);
     }
@@ -191,8 +194,6 @@ void Camera::Buffers::Finish(std::uint32_t targetFramebuffer, const PostEffects&
     bind("_Scene", _scene.Texture);
     const glm::vec3 tint = post.BloomTint * (bloom ? post.BloomIntensity : 0.0f);
     glUniform4f(_finalShader->Location("_BloomColour"), tint.x, tint.y, tint.z, post.Vignette);
-    glUniform4f(_finalShader->Location("_Options"), 1.0f / static_cast<float>(_width), 1.0f / static_cast<float>(_height),
-                post.SmoothEdges ? 1.0f : 0.0f, 0);
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 

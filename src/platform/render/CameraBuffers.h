@@ -47,6 +47,11 @@ private:
     Level _scene{};
     std::vector<Level> _bloom;
     std::shared_ptr<Shader> _bloomShader, _finalShader;
+    /// What the last step was made for.
+    struct FinalStep {
+        bool Linear = false, Edges = false, Vignette = false;
+        friend bool operator==(const FinalStep&, const FinalStep&) = default;
+    } _finalStep;
     std::uint32_t _emptyArray = 0;
 };
 

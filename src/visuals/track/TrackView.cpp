@@ -1,6 +1,7 @@
 #include "visuals/track/TrackView.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/ext/matrix_transform.hpp>
 #include <utility>
 
@@ -10,6 +11,12 @@
 #include "visuals/track/TrackWorldBuilder.h"
 
 namespace Torvane::Visuals {
+
+namespace {
+
+constexpr float TileSightM = 1500;
+
+}  // namespace
 
 void TrackView::Initialize() {
     if (_camera) return;
@@ -122,11 +129,14 @@ void TrackView::SubmitWorld(Platform::Camera& camera) {
     const auto submit = [&](const TrackWorld::Meshes& meshes, const glm::mat4& matrix) {
         for (const auto& mesh : meshes) camera.Submit(*mesh, _assets.Opaque, matrix);
     };
-    // One tile behind the player's and two ahead.
+    // One tile behind the player's and two ahead, without what is too far to be made out in the haze.
     if (_world->TileM > 0)
         for (int k = -1; k <= 2; ++k) {
-            const glm::mat4 tile = glm::translate(here, {_world->TileM * static_cast<float>(k), 0, 0});
-            submit(_world->Tiles, tile);
+            const float x = _world->TileM * static_cast<float>(k);
+            const glm::mat4 tile = glm::translate(here, {x, 0, 0});
+            for (const auto& mesh : _world->Tiles)
+                if (std::fabs(x + mesh->Bounds.Center.x - camera.Position.x) - mesh->Bounds.Extents.x < TileSightM)
+                    camera.Submit(*mesh, _assets.Opaque, tile);
             camera.Submit(*_world->TileDecals, _assets.Decal, tile);
         }
     submit(_world->Opaque, here);

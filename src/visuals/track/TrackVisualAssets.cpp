@@ -15,8 +15,9 @@ TrackVisualAssets TrackVisualAssets::Load() {
     if (!graphics) return {};
     const auto surface = graphics->LoadShader("track_surface");
     const auto sky = graphics->LoadShader("track_surface", "SKY");
-    const auto translucent = graphics->LoadShader("track_surface", "TRANSLUCENT");
-    if (!surface || !sky || !translucent) return {};
+    const auto paint = graphics->LoadShader("track_surface", "NEARER");
+    const auto translucent = graphics->LoadShader("track_surface", "TRANSLUCENT NEARER");
+    if (!surface || !sky || !paint || !translucent) return {};
 
     // Builders turn faces either way.
     const auto material = [](Text name, const std::shared_ptr<Platform::Shader>& shader, int queue, Blend blend, bool writesDepth,
@@ -32,7 +33,7 @@ TrackVisualAssets TrackVisualAssets::Load() {
     };
     return {.SurfaceShader = surface,
             .Opaque = material("TrackOpaque", surface, RenderQueue::Opaque, Blend::None, true, {}),
-            .Decal = material("TrackDecal", surface, RenderQueue::Opaque + 50, Blend::None, true, {0.002f, 1}),
+            .Decal = material("TrackDecal", paint, RenderQueue::Opaque + 50, Blend::None, true, {0.002f, 1}),
             .Transparent = material("TrackTransparent", translucent, RenderQueue::Transparent, Blend::Alpha, false, {0.001f, 0}),
             .Sky = material("TrackSky", sky, RenderQueue::Sky, Blend::None, true, {}),
             .GhostDepth = material("TrackGhostDepth", translucent, RenderQueue::Transparent + 10, Blend::Keep, true, {}),
