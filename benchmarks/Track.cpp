@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "harness/TestApp.h"
+#include "platform/ui/Image.h"
 #include "visuals/track/TrackView.h"
 #include "visuals/track/TrackWorldBuilder.h"
 
@@ -81,6 +82,21 @@ void RaceFrame(benchmark::State& state, const char* layout) {
     }
     state.counters["triangles"] = race.View.ViewCamera()->Counts().Triangles;
 }
+/// With the window's own part: the race covers all of it.
+void RaceInWindow(benchmark::State& state) {
+    Race race(static_cast<EngineVisualQuality>(state.range(0)), Runtime::TrackLayout::ById("mixed"));
+    auto& picture = race.App.Panel.Root().Make<Platform::Image>("race-screen__view");
+    for (const Platform::StyleProperty side : {Platform::StyleProperty::Width, Platform::StyleProperty::Height})
+        picture.Set(side, Platform::Percent(100));
+    picture.SetTexture(race.View.TargetTexture());
+    for (auto _ : state) {
+        race.Drive();
+        race.App.Frames();
+        glFinish();
+    }
+}
+BENCHMARK(RaceInWindow)->Arg(0)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+
 BENCHMARK_CAPTURE(RaceFrame, Circuit, "mixed")
     ->Arg(0)
     ->Arg(2)

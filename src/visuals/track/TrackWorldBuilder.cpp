@@ -22,6 +22,12 @@ namespace {
 constexpr std::size_t ChunkRows = 40;
 constexpr float WallHeight = 1, WallThickness = 0.35f;
 
+/// Of the wall: blue and orange ones in turn, with bare concrete between them.
+Color32 PanelOf(std::size_t row) {
+    const std::size_t panel = row / 3 % 8;
+    return panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete;
+}
+
 // Wraps around; the name alone decides how a world looks.
 std::uint32_t SeedOf(std::string_view id) {
     std::uint32_t seed = 17;
@@ -158,20 +164,40 @@ void TrackWorldBuilder::SurveyRows() {
 }
 
 void TrackWorldBuilder::Road(TrackWorld::Meshes& into) {
+    // The shader gives each stretch of 10 m a tone of its own.
+    const auto stripe = [this](std::size_t row) { return static_cast<int>((_rows[row].Stripe + 1) / 10); };
     const std::size_t count = _rows.size() - 1;
-    for (std::size_t r = 0; r < count; ++r) {
-        RoadSide(r, 0);
-        RoadSide(r, 1);
-        if ((r + 1) % ChunkRows == 0 || r + 1 == count) Flush("TrackRoad" + std::to_string(r / ChunkRows), into);
+    for (std::size_t first = 0; first < count; first += ChunkRows) {
+        const std::size_t end = std::min(first + ChunkRows, count);
+        for (const int side : {0, 1}) {
+            for (std::size_t row = first, next; row < end; row = next) Bands(row, next = EndOfFace(row, end, stripe), side);
+            for (std::size_t row = first, next; row < end; row = next) Barrier(row, next = EndOfFace(row, end, PanelOf), side);
+        }
+        Flush("TrackRoad" + std::to_string(first / ChunkRows), into);
     }
 }
 
-void TrackWorldBuilder::RoadSide(std::size_t row, int index) {
-    const Row &a = _rows[row], &b = _rows[row + 1];
+/// The row up to which the road goes straight on and looks the same. Many small faces cost far more than a long one.
+template <class Look>
+std::size_t TrackWorldBuilder::EndOfFace(std::size_t row, std::size_t end, const Look& look) const {
+    constexpr float Straight = 0.0005f;
+    const Row& first = _rows[row];
+    const auto same = [&](const Row& other) {
+        // Gravel, kerbs and tyres change with every row.
+        for (const RowSide& side : other.Sides)
+            if (!side.Wall || side.Gravel) return false;
+        return !other.Kerb && glm::distance(first.Left, other.Left) < Straight;
+    };
+    std::size_t next = row + 1;
+    while (next < end && look(next) == look(row) && same(first) && same(_rows[next]) && same(_rows[next + 1])) ++next;
+    return next;
+}
+
+void TrackWorldBuilder::Barrier(std::size_t row, std::size_t next, int index) {
+    const Row &a = _rows[row], &b = _rows[next];
     const RowSide &sideA = a.Sides[index], &sideB = b.Sides[index];
     const float side = index == 0 ? 1.0f : -1.0f;
     const bool red = row % 2 == 0;
-    Bands(a, b, index, red);
     _mesh.Pattern = TrackMesh::Plain;
     _mesh.StripeStrength = 0;
     // A car's side comes as far as the reach, and what stops it begins there.
@@ -179,8 +205,7 @@ void TrackWorldBuilder::RoadSide(std::size_t row, int index) {
     if (sideA.Wall && sideB.Wall) {
         // Behind gravel the wall steps back for the tyres before it.
         const glm::vec2 front = reach + glm::vec2(sideA.Gravel, sideB.Gravel) * TyresM;
-        const std::size_t panel = row / 3 % 8;
-        Wall(a, b, side * front, side, panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete);
+        Wall(a, b, side * front, side, PanelOf(row));
         if (sideA.Gravel || sideB.Gravel) TyreBarrier(a, b, side * reach, side * front, 0.85f, red);
     } else {
         // Another road's reach may end 0.8 m further.
@@ -188,7 +213,8 @@ void TrackWorldBuilder::RoadSide(std::size_t row, int index) {
     }
 }
 
-void TrackWorldBuilder::Bands(const Row& a, const Row& b, int index, bool red) {
+void TrackWorldBuilder::Bands(std::size_t row, std::size_t next, int index) {
+    const Row &a = _rows[row], &b = _rows[next];
     struct Band {
         float Outer;
         Color32 Colour;
@@ -197,7 +223,7 @@ void TrackWorldBuilder::Bands(const Row& a, const Row& b, int index, bool red) {
     const bool dirt = _layout->Surface == Runtime::TrackLayout::Ground::Dirt;
     const Band verge = dirt ? Band{0, Palette::DryGrass, TrackMesh::Grass, 0} : Band{0, Palette::Verge, TrackMesh::Grass, 1};
     Band kerb = verge, runOff{0, Palette::Grass, TrackMesh::Grass, 1};
-    if (a.Kerb && !dirt) kerb = {0, red ? Palette::KerbRed : Palette::KerbWhite, TrackMesh::Plain, 0};
+    if (a.Kerb && !dirt) kerb = {0, row % 2 == 0 ? Palette::KerbRed : Palette::KerbWhite, TrackMesh::Plain, 0};
     if (a.Sides[index].Gravel) runOff = {0, Palette::Gravel, TrackMesh::Gravel, 0};
     const auto upTo = [](float outer, Band band) {
         band.Outer = outer;

@@ -79,8 +79,11 @@ private:
     // The road and the land
     void SurveyRows();
     void Road(TrackWorld::Meshes& into);
-    void RoadSide(std::size_t row, int index);
-    void Bands(const Row& a, const Row& b, int index, bool red);
+    template <class Look>
+    std::size_t EndOfFace(std::size_t row, std::size_t end, const Look& look) const;
+    // Between two rows, on one side
+    void Bands(std::size_t row, std::size_t next, int index);
+    void Barrier(std::size_t row, std::size_t next, int index);
     void Wall(const Row& a, const Row& b, glm::vec2 front, float side, Color32 panel);
     void TyreBarrier(const Row& a, const Row& b, glm::vec2 inner, glm::vec2 outer, float height, bool red);
     void Ground();
