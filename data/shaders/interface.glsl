@@ -1,4 +1,4 @@
-// Everything of the interface. Text takes its coverage from the glyph atlas; PICTURE shows a texture.
+// Everything of the interface. Text takes its coverage from the glyph atlas; PICTURE shows a texture, SOLID all over the window.
 uniform highp sampler2D _Picture;
 #ifdef VERTEX
 layout(location = 0) in vec2 position;
@@ -44,6 +44,9 @@ float inside(vec4 box, vec4 corners) {
     return clamp(0.5 + r - length(max(q, 0.0)) - min(max(q.x, q.y), 0.0), 0.0, 1.0);
 }
 void main() {
+#ifdef SOLID
+    result = vec4(texture(_Picture, uv).rgb, 1.0);
+#else
     vec4 shown = colour;
 #ifdef PICTURE
     shown *= texture(_Picture, uv);
@@ -56,5 +59,6 @@ void main() {
 #endif
     shown.a *= inside(clip, vec4(0.0)) * inside(round_clip, radius);
     result = vec4(shown.rgb * shown.a, shown.a);
+#endif
 }
 #endif

@@ -2,6 +2,7 @@
 
 #include <GLES3/gl3.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <stdexcept>
 
@@ -44,7 +45,9 @@ void Send(GLenum target, std::span<const T> data, std::size_t& room, bool all, s
 UiRenderer::UiRenderer(Panel& panel) : _painter(panel) {
     _shader = Graphics::Current()->LoadShader("interface");
     _pictureShader = Graphics::Current()->LoadShader("interface", "PICTURE");
-    if (!_shader || !_pictureShader) throw std::runtime_error("The interface cannot be shown: its shader is missing or faulty");
+    _solidShader = Graphics::Current()->LoadShader("interface", "PICTURE SOLID");
+    if (!_shader || !_pictureShader || !_solidShader)
+        throw std::runtime_error("The interface cannot be shown: its shader is missing or faulty");
 
     glGenVertexArrays(1, &_array);
     glGenBuffers(1, &_vertexBuffer);
@@ -126,6 +129,25 @@ void UiRenderer::SendPlaces() {
                     places.data() + first * InRow);
 }
 
+/// Such a picture hides all behind it and has neither corners nor edges to blend.
+bool UiRenderer::FillsWindow(const PanelPainter::Batch& batch) const {
+    if (!batch.Texture) return false;
+    const auto width = static_cast<float>(_width), height = static_cast<float>(_height);
+    const auto covers = [&](const float* box) { return box[0] <= 0 && box[1] <= 0 && box[2] >= width && box[3] >= height; };
+    const std::span<const std::uint32_t> indices = _painter.Indices().subspan(batch.FirstIndex, batch.IndexCount);
+    const PaintPlace& place = _painter.Places()[_painter.Vertices()[indices[0]].Place];
+    float box[] = {width, height, 0, 0};
+    for (const std::uint32_t index : indices) {
+        const PaintVertex& vertex = _painter.Vertices()[index];
+        const float x = place.A * vertex.X + place.X, y = place.D * vertex.Y + place.Y;
+        box[0] = std::min(box[0], x);
+        box[1] = std::min(box[1], y);
+        box[2] = std::max(box[2], x);
+        box[3] = std::max(box[3], y);
+    }
+    return place.B == 0 && place.C == 0 && place.Opacity == 1 && covers(box) && covers(place.Clip) && covers(place.Round);
+}
+
 void UiRenderer::Render() {
     glBindVertexArray(_array);
     glViewport(0, 0, _width, _height);
@@ -136,7 +158,8 @@ void UiRenderer::Render() {
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     const Shader* used = nullptr;
     for (const PanelPainter::Batch& batch : _painter.Batches()) {
-        Shader& shader = batch.Texture ? *_pictureShader : *_shader;
+        const bool solid = FillsWindow(batch);
+        Shader& shader = solid ? *_solidShader : batch.Texture ? *_pictureShader : *_shader;
         if (used != &shader) {
             used = &shader;
             shader.Use(Graphics::Current()->Globals);
@@ -146,6 +169,7 @@ void UiRenderer::Render() {
         }
         glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(shader.TextureUnit("_Picture")));
         glBindTexture(GL_TEXTURE_2D, batch.Texture ? batch.Texture : _atlas);
+        solid ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.IndexCount), GL_UNSIGNED_INT,
                        reinterpret_cast<const void*>(batch.FirstIndex * sizeof(std::uint32_t)));
     }

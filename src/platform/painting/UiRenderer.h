@@ -28,9 +28,10 @@ private:
     void SendTriangles();
     void SendGlyphs();
     void SendPlaces();
+    bool FillsWindow(const PanelPainter::Batch& batch) const;
 
     PanelPainter _painter;
-    std::shared_ptr<Shader> _shader, _pictureShader;
+    std::shared_ptr<Shader> _shader, _pictureShader, _solidShader;
     std::uint32_t _array = 0, _vertexBuffer = 0, _indexBuffer = 0, _atlas = 0, _places = 0;
     std::size_t _vertexRoom = 0, _indexRoom = 0;
     int _atlasHeight = 0, _placeRows = 0;

@@ -4,7 +4,7 @@
 
 namespace Torvane::Platform {
 
-/// A texture of the graphics layer, stretched over the element's box. Nothing is drawn without one.
+/// A solid texture of the graphics layer, stretched over the element's box. Nothing is drawn without one.
 class Image : public Element {
 public:
     explicit Image(std::string_view classes = {});
