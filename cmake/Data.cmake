@@ -1,5 +1,5 @@
-# What the programs read while they run is gathered in the build's folder data, beside them: the files of data/, the
-# fonts, and whatever else a target adds to it. The target `data` brings it up to date.
+# What the programs read while they run is gathered in the build's folder data, beside them: the files of data/ and
+# whatever else a target adds to it. The target `data` brings it up to date.
 set(TORVANE_DATA ${PROJECT_BINARY_DIR}/data)
 add_custom_target(data)
 
@@ -20,9 +20,3 @@ endfunction()
 file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/data ${PROJECT_SOURCE_DIR}/data/*)
 list(TRANSFORM files REPLACE "(.+)" "${PROJECT_SOURCE_DIR}/data/\\1;\\1")
 torvane_data(data_files FILES ${files})
-
-find_file(TORVANE_FONT NotoSansCJK-Regular.ttc PATHS /usr/share/fonts PATH_SUFFIXES opentype/noto noto-cjk REQUIRED)
-get_filename_component(fonts ${TORVANE_FONT} DIRECTORY)
-torvane_data(data_fonts FILES
-  ${fonts}/NotoSansCJK-Regular.ttc font/NotoSansCJK-Regular.ttc
-  ${fonts}/NotoSansCJK-Bold.ttc font/NotoSansCJK-Bold.ttc)

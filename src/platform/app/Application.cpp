@@ -77,7 +77,9 @@ Application::Application(const ApplicationOptions& options) : _driven(options.Dr
     _window = std::make_unique<Window>(options);
     _audio = std::make_unique<AudioOutput>(options.Driven);
     _graphics = std::make_unique<Graphics>(Folders::Data() / "shaders");
-    Font::LoadOwn(Folders::Data() / "font");
+    // Without them nothing can be read: better to say so now.
+    Font::Regular();
+    Font::SemiBold();
     _panel = std::make_unique<Platform::Panel>();
     _panel->ReadClipboard = &Clipboard::Get;
     _panel->WriteClipboard = &Clipboard::Put;

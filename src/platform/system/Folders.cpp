@@ -54,7 +54,7 @@ fs::path FindData() {
     // Test programs stand below the folder that has the data.
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path();
     for (fs::path folder = program; folder != folder.root_path(); folder = folder.parent_path())
-        if (fs::is_directory(folder / "data/font")) return folder / "data";
+        if (fs::is_directory(folder / "data/styles")) return folder / "data";
     return program / "data";
 }
 

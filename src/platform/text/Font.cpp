@@ -37,8 +37,6 @@ std::vector<std::unique_ptr<Font>>& All() {
 }
 
 std::uint32_t version = 0;
-Font* regular = nullptr;
-Font* semiBold = nullptr;
 
 }  // namespace
 
@@ -48,9 +46,10 @@ struct Font::Face {
     ~Face() { FT_Done_Face(Handle); }
 };
 
-Font::Font(const std::filesystem::path& file, int face, Text name) : Name(std::move(name)), _face(std::make_unique<Face>()) {
-    if (FT_New_Face(Library(), file.c_str(), face, &_face->Handle) || !FT_IS_SCALABLE(_face->Handle))
-        throw std::runtime_error("Font " + Name.Str() + " cannot be read from " + file.string());
+Font::Font(std::filesystem::path file, int face, Text name)
+    : Name(std::move(name)), File(std::move(file)), _face(std::make_unique<Face>()) {
+    if (FT_New_Face(Library(), File.c_str(), face, &_face->Handle) || !FT_IS_SCALABLE(_face->Handle))
+        throw std::runtime_error("Font " + Name.Str() + " cannot be read from " + File.string());
     const FT_Face handle = _face->Handle;
     const auto em = static_cast<float>(handle->units_per_EM);
     _ascent = static_cast<float>(handle->ascender) / em;
@@ -60,32 +59,13 @@ Font::Font(const std::filesystem::path& file, int face, Text name) : Name(std::m
     _middleDot = GlyphOf(MiddleDot);
     // A collection holds the same glyphs for several countries. Some put a heavy dot into the middle of a square; the first
     // one has the light dot that stands between words.
-    if (Face first; handle->num_faces > 1 && !FT_New_Face(Library(), file.c_str(), 0, &first.Handle) &&
+    if (Face first; handle->num_faces > 1 && !FT_New_Face(Library(), File.c_str(), 0, &first.Handle) &&
                     first.Handle->num_glyphs == handle->num_glyphs)
         _glyphs[MiddleDot] = static_cast<std::uint16_t>(_middleDot = FT_Get_Char_Index(first.Handle, MiddleDot));
     for (char32_t digit = U'0'; digit <= U'9'; ++digit) _digitWidth = std::max(_digitWidth, Advance(GlyphOf(digit)));
 }
 
 Font::~Font() = default;
-
-Font& Font::Add(const std::filesystem::path& file, int face, Text name) {
-    std::unique_ptr<Font> font(new Font(file, face, std::move(name)));
-    font->_id = static_cast<std::uint16_t>(All().size());
-    ++version;
-    return *All().emplace_back(std::move(font));
-}
-
-Font& Font::Load(const std::filesystem::path& file, std::string_view family) {
-    // A collection holds the same design for several countries.
-    FT_Long count = 1;
-    for (FT_Long i = 0; i < count; ++i) {
-        Face face;
-        if (FT_New_Face(Library(), file.c_str(), i, &face.Handle)) break;
-        count = face.Handle->num_faces;
-        if (face.Handle->family_name && face.Handle->family_name == family) return Add(file, static_cast<int>(i), family);
-    }
-    throw std::runtime_error("Font " + std::string(family) + " is not in " + file.string());
-}
 
 Font* Font::FindInstalled(std::string_view family, std::string_view style) {
     // The list of fonts is read once and kept until the end.
@@ -111,37 +91,29 @@ Font* Font::FindInstalled(std::string_view family, std::string_view style) {
     FcPatternDestroy(wanted);
     if (file.empty()) return nullptr;
     try {
-        return &Add(file, face, family);
+        std::unique_ptr<Font> font(new Font(file, face, family));
+        font->_id = static_cast<std::uint16_t>(All().size());
+        ++version;
+        return All().emplace_back(std::move(font)).get();
     } catch (const std::exception& fault) {
         Log::Warning(fault.what());
         return nullptr;
     }
 }
 
-void Font::LoadOwn(const std::filesystem::path& folder) {
-    const auto load = [&](const char* file, const char* style) -> Font* {
-        if (!folder.empty()) {
-            try {
-                return &Load(folder / file, OwnFamily);
-            } catch (const std::exception& fault) {
-                Log::Warning(fault.what());
-            }
-        }
-        if (Font* installed = FindInstalled(OwnFamily, style)) return installed;
-        throw std::runtime_error("The font " + std::string(OwnFamily) + " is neither among the app's files nor installed");
-    };
-    regular = load("NotoSansCJK-Regular.ttc", "Regular");
-    semiBold = load("NotoSansCJK-Bold.ttc", "Bold");
+Font& Font::Own(std::string_view style) {
+    if (Font* installed = FindInstalled(OwnFamily, style)) return *installed;
+    throw std::runtime_error("The font " + std::string(OwnFamily) + " is not installed");
 }
 
 Font& Font::Regular() {
-    if (!regular) LoadOwn({});
-    return *regular;
+    static Font& font = Own("Regular");
+    return font;
 }
 
 Font& Font::SemiBold() {
-    if (!semiBold) LoadOwn({});
-    return *semiBold;
+    static Font& font = Own("Bold");
+    return font;
 }
 
 void Font::AddFallback(Font& font) {

@@ -23,14 +23,11 @@ struct GlyphBitmap {
 /// program and belongs to the main thread.
 class Font {
 public:
-    /// The app's own two fonts. Regular text and whatever is bold begin their search for a character here.
+    /// The app's own two fonts, where their package has put them. Regular text and whatever is bold begin their search for
+    /// a character here. The first call of either throws with a readable reason when they are not installed.
     static Font& Regular();
     static Font& SemiBold();
-    /// Takes the app's own fonts from this folder. Without it, or where a file is missing, the installed family is used.
-    static void LoadOwn(const std::filesystem::path& folder);
 
-    /// Throws with a readable reason.
-    static Font& Load(const std::filesystem::path& file, std::string_view family);
     /// Null unless a family of exactly this name is installed in this style.
     static Font* FindInstalled(std::string_view family, std::string_view style);
 
@@ -39,9 +36,10 @@ public:
     Font& operator=(const Font&) = delete;
 
     Text Name;
+    const std::filesystem::path File;
     const std::vector<Font*>& Fallbacks() const { return _fallbacks; }
     void AddFallback(Font& font);
-    /// Grows with every change of a fallback list or of the app's own fonts: measured texts are then out of date.
+    /// Grows with every change of a fallback list: measured texts are then out of date.
     static std::uint32_t Version();
 
     std::uint16_t Id() const { return _id; }
@@ -62,8 +60,8 @@ public:
 
 private:
     struct Face;
-    Font(const std::filesystem::path& file, int face, Text name);
-    static Font& Add(const std::filesystem::path& file, int face, Text name);
+    Font(std::filesystem::path file, int face, Text name);
+    static Font& Own(std::string_view style);
 
     std::unique_ptr<Face> _face;
     std::vector<Font*> _fallbacks;
