@@ -39,7 +39,7 @@ Accessories::Accessories(float sampleRate, const EngineAudioProfile& profile, co
         const std::span<const std::int32_t> clips = shots->Group(group);
         if (clips.empty()) return {};
         const AudioClipInfo& clip = shots->Clips[clips[0]];
-        return {.Clip = shots->Samples(clip), .Rms = std::max(1e-4f, clip.P[ClipParam::Rms])};
+        return {.Clip = shots->Samples(clip), .Norm = clip.Scale / std::max(1e-4f, clip.P[ClipParam::Rms])};
     };
     _crank = take("starter.crank." + profile.StarterKind.Str());
     if (_crank.Clip.empty()) _crank = take("starter.crank");
@@ -108,13 +108,13 @@ float Accessories::StarterClips() {
     float sum = 0;
     if (_starterGain > Silence) {
         const auto length = static_cast<double>(_crank.Clip.size());
-        sum += ReadClip(_crank.Clip.data(), std::ssize(_crank.Clip), _crank.Pos) * _starterGain * 0.026f / _crank.Rms;
+        sum += ReadClip(_crank.Clip.data(), std::ssize(_crank.Clip), _crank.Pos) * _starterGain * 0.026f * _crank.Norm;
         _crank.Pos += _shotRate * (0.8f + 0.45f * Clamp01(Rpm / 220));
         // The loop's last two samples repeat its first, for the interpolation.
         if (_crank.Pos >= length - 2) _crank.Pos -= length - 2;
     }
     if (_engage.Pos >= 0) {
-        sum += ReadClip(_engage.Clip.data(), std::ssize(_engage.Clip), _engage.Pos) * 0.03f / _engage.Rms;
+        sum += ReadClip(_engage.Clip.data(), std::ssize(_engage.Clip), _engage.Pos) * 0.03f * _engage.Norm;
         _engage.Pos += _shotRate;
         if (_engage.Pos >= static_cast<double>(_engage.Clip.size())) _engage.Pos = -1;
     }

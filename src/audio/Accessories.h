@@ -43,8 +43,8 @@ private:
         float Amp = 0;
     };
     struct Shot {
-        std::span<const float> Clip;
-        float Rms = 0.1f;
+        std::span<const std::int16_t> Clip;
+        float Norm = 0;  // brings its samples to level 1
         double Pos = -1;
     };
     /// What holds for a whole block.

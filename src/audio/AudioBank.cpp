@@ -102,7 +102,6 @@ AudioBank AudioBank::Load(std::string_view bytes, std::string_view name) {
     if (totalSamples < 0 || static_cast<std::size_t>(totalSamples) > file.Left() / sizeof(std::int16_t))
         file.Fail("the file ends early");
 
-    std::vector<float> peaks;
     bank.Clips.reserve(clipCount);
     for (std::int32_t i = 0; i < clipCount; i++) {
         AudioClipInfo& clip = bank.Clips.emplace_back();
@@ -112,7 +111,7 @@ AudioBank AudioBank::Load(std::string_view bytes, std::string_view name) {
         clip.Length = file.Read<std::int32_t>();
         if (clip.Offset < 0 || clip.Length < 0 || clip.Length > totalSamples - clip.Offset)
             file.Fail("clip " + clip.Name + " lies outside the samples");
-        peaks.push_back(file.Number());
+        clip.Scale = file.Number() / FullScale;
 
         Reader params(file.Take(file.Read<std::int32_t>(), sizeof(float)), name);
         clip.P.reserve(std::max<std::size_t>(ClipParam::Count, params.Left() / sizeof(float)));
@@ -134,15 +133,7 @@ AudioBank AudioBank::Load(std::string_view bytes, std::string_view name) {
 
     const std::string_view pcm = file.Take(totalSamples, sizeof(std::int16_t));
     bank.Data.resize(static_cast<std::size_t>(totalSamples) + Padding);
-    for (std::int32_t i = 0; i < clipCount; i++) {
-        const AudioClipInfo& clip = bank.Clips[i];
-        const float scale = peaks[i] / FullScale;
-        for (std::int32_t at = clip.Offset; at < clip.Offset + clip.Length; at++) {
-            std::int16_t sample;
-            std::memcpy(&sample, pcm.data() + static_cast<std::size_t>(at) * sizeof sample, sizeof sample);
-            bank.Data[at] = scale * sample;
-        }
-    }
+    std::memcpy(bank.Data.data(), pcm.data(), pcm.size());
     return bank;
 }
 

@@ -36,6 +36,7 @@ struct AudioClipInfo {
     std::string Name, Group;
     std::int32_t Offset = 0;  ///< in the bank's samples
     std::int32_t Length = 0;  ///< samples
+    float Scale = 0;          ///< the level of one step of its samples
     std::vector<float> P;     ///< at least ClipParam::Count
     /// Ascending, counted from the clip's first sample.
     std::vector<std::int32_t> Markers;
@@ -44,7 +45,7 @@ struct AudioClipInfo {
     float Get(std::size_t p) const { return p < P.size() ? P[p] : 0; }
 };
 
-/// The clips of one file, decoded. Never changes after loading, so every thread may read it.
+/// The clips of one file. Never changes after loading, so every thread may read it.
 class AudioBank {
 public:
     static constexpr std::int32_t Version = 1;
@@ -64,10 +65,10 @@ public:
     std::string Name, Info;
     std::int32_t SampleRate = 0;  ///< Hz
     /// A few zeros follow the last clip, for readers that interpolate.
-    std::vector<float> Data;
+    std::vector<std::int16_t> Data;
     std::vector<AudioClipInfo> Clips;
 
-    std::span<const float> Samples(const AudioClipInfo& clip) const {
+    std::span<const std::int16_t> Samples(const AudioClipInfo& clip) const {
         return {Data.data() + clip.Offset, static_cast<std::size_t>(clip.Length)};
     }
     /// The clips of a group by their index, in file order; empty for an unknown group.
@@ -77,7 +78,7 @@ public:
     std::int32_t Find(std::string_view clipName) const;
     /// In the order in which they first appear.
     const OrderedMap<std::vector<std::int32_t>>& Groups() const { return _groups; }
-    std::size_t MemoryBytes() const { return Data.size() * sizeof(float); }
+    std::size_t MemoryBytes() const { return Data.size() * sizeof(std::int16_t); }
 
 private:
     OrderedMap<std::vector<std::int32_t>> _groups;

@@ -18,7 +18,7 @@ constexpr float Infinite = std::numeric_limits<float>::max();
 float LogDistance(float speed, float rpm) { return std::fabs(std::log(speed / std::max(1.0f, rpm))); }
 
 // Quiet firings are lifted and loud ones lowered to their mean.
-std::vector<float> NormalizeFirings(const float* data, const std::vector<std::int32_t>& marks, std::int32_t firings) {
+std::vector<float> NormalizeFirings(const std::int16_t* data, const std::vector<std::int32_t>& marks, std::int32_t firings) {
     std::vector<float> levels;
     for (std::int32_t i = 1; i <= firings; i++) {
         const std::int32_t before = (marks[i] - marks[i - 1]) / 2, after = (marks[i + 1] - marks[i]) / 2;
@@ -52,7 +52,7 @@ CycleSet::CycleSet(const AudioBank& bank, std::string_view group)
         for (const std::int32_t marker : clip.Markers) cycle.Marks.push_back(clip.Offset + marker);
         cycle.Rpm = clip.P[ClipParam::Rpm];
         const float energy = clip.P[ClipParam::Energy];
-        cycle.Norm = 1 / (energy > 0 ? energy : std::max(1e-5f, clip.P[ClipParam::Rms]));
+        cycle.Norm = clip.Scale / (energy > 0 ? energy : std::max(1e-5f, clip.P[ClipParam::Rms]));
         cycle.FiringNorm = NormalizeFirings(Data, cycle.Marks, FiringsPerCycle);
         const float periodicity = clip.P[ClipParam::Periodicity];
         cycle.Quality = periodicity > 0 ? periodicity : 0.6f;

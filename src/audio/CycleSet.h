@@ -23,7 +23,7 @@ public:
         std::int32_t First, End;          ///< in Data
         std::vector<std::int32_t> Marks;  ///< in Data: the firing before the cycle, its own, the one after it
         float Rpm;
-        float Norm;                     ///< brings the cycle to level 1
+        float Norm;                     ///< brings its samples to level 1
         std::vector<float> FiringNorm;  ///< brings each firing to the cycle's level
         float Quality;
     };
@@ -32,7 +32,7 @@ public:
     CycleSet(const AudioBank& bank, std::string_view group);
 
     std::string Group;
-    const float* Data;
+    const std::int16_t* Data;
     float SampleRate;  ///< Hz
     std::int32_t FiringsPerCycle;
     std::vector<Cycle> Cycles;

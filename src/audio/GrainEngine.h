@@ -41,7 +41,7 @@ private:
     struct Grain {
         bool Active = false;
         std::int32_t Bus = 0;
-        const float* Data = nullptr;
+        const std::int16_t* Data = nullptr;
         double Pos = 0, Inc = 0;           // in Data
         double First = 0, End = 0;         // of what may be read
         double ThA = 0, ThC = 0, ThB = 0;  // silent, full and silent again, crank degrees

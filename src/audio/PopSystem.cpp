@@ -22,7 +22,7 @@ void PopSystem::SetBank(const AudioBank& bank) {
     const auto take = [&bank](std::string_view group) {
         Kind kind;
         for (const std::int32_t index : bank.Group(group)) {
-            Clip clip{bank.Samples(bank.Clips[index]), 1e-4f};
+            Clip clip{bank.Samples(bank.Clips[index])};
             for (const float x : clip.Samples) clip.Peak = std::max(clip.Peak, std::fabs(x));
             kind.Clips.push_back(clip);
         }

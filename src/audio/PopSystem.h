@@ -61,7 +61,7 @@ public:
 
 private:
     struct Clip {
-        std::span<const float> Samples;
+        std::span<const std::int16_t> Samples;
         float Peak = 1;
     };
     struct Kind {
@@ -73,7 +73,7 @@ private:
 
         bool Active = false;
         int Delay = 0;  // samples
-        std::span<const float> Samples;
+        std::span<const std::int16_t> Samples;
         double Pos = 0, Inc = 0;
         float Gain = 0, PanL = 0, PanR = 0;
         double FadeAt = Never, FadeLength = 1;

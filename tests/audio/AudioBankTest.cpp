@@ -33,14 +33,17 @@ TEST(AudioBank, ReadsWhatItWrote) {
     clips[0].Markers = {5, 20, 99};
     const AudioBank bank = MakeTestBank(clips, 44100);
     EXPECT_EQ(bank.SampleRate, 44100);
-    EXPECT_EQ(bank.MemoryBytes(), (150u + 8) * 4);
+    EXPECT_EQ(bank.MemoryBytes(), (150u + 8) * 2);
     ASSERT_EQ(bank.Group("pop.bang").size(), 2u);
     EXPECT_EQ(bank.Group("pop.bang")[1], 2);
     EXPECT_FALSE(bank.HasGroup("pop.crack"));
     EXPECT_EQ(bank.Clips[0].Markers, clips[0].Markers);
     EXPECT_EQ(bank.Clips[0].P[ClipParam::Rms], 0.5f);
-    for (std::size_t i = 0; i < 100; i++) EXPECT_NEAR(bank.Samples(bank.Clips[0])[i], clips[0].Samples[i], 1e-4);
-    EXPECT_NEAR(bank.Samples(bank.Clips[2])[49], -0.25f, 1e-4);
+    const auto level = [&](std::size_t clip, std::size_t i) {
+        return bank.Clips[clip].Scale * bank.Samples(bank.Clips[clip])[i];
+    };
+    for (std::size_t i = 0; i < 100; i++) EXPECT_NEAR(level(0, i), clips[0].Samples[i], 1e-4);
+    EXPECT_NEAR(level(2, 49), -0.25f, 1e-4);
     EXPECT_EQ(bank.Data.back(), 0);
 }
 

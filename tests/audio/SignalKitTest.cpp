@@ -87,8 +87,8 @@ TEST(Filters, ForgetBrokenAndVanishingStates) {
 }
 
 TEST(ReadClip, FadesIntoSilenceAtBothEnds) {
-    const std::vector<float> samples = {9, 9, 9, 1, 2, 3, 4, 5, 9, 9, 9};  // the clip is 1 to 5
-    const float* clip = samples.data() + 3;
+    const std::vector<std::int16_t> samples = {9, 9, 9, 1, 2, 3, 4, 5, 9, 9, 9};  // the clip is 1 to 5
+    const std::int16_t* clip = samples.data() + 3;
     EXPECT_FLOAT_EQ(AudioMath::ReadClip(clip, 5, 1.5), 2.5f);
     EXPECT_FLOAT_EQ(AudioMath::ReadClip(clip, 5, 0), 1);
     EXPECT_LT(std::fabs(AudioMath::ReadClip(clip, 5, -1.5)), 0.2f);
