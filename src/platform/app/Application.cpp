@@ -209,15 +209,16 @@ void Application::Draw(float seconds) {
         _window->SetTextInput(typing, {caret.X * scale, caret.Y * scale, caret.Width * scale, caret.Height * scale});
         _window->ApplyOrientation();
         // What looks as before stays on the screen.
-        const bool moving = _graphics->RenderCameras(), changed = _renderer->Update();
-        if (moving || changed || _exposed || ShowsDebugPanels) {
+        if (_renderer->Update(_graphics->RenderCameras()) || _exposed || ShowsDebugPanels) {
             _window->BeginPicture();
-            _renderer->Render();
+            _renderer->Render(_exposed);
             if (ShowsDebugPanels) DrawDebugPanels(seconds);
             _window->Show();
             _exposed = ShowsDebugPanels;
         }
     } catch (const std::exception& fault) {
+        // What changed in this frame may be missing in the picture.
+        _exposed = true;
         // It may come again with every frame.
         if (_lastFault != fault.what()) Log::Error("Application: drawing failed: " + (_lastFault = fault.what()));
     }

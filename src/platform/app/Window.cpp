@@ -141,8 +141,9 @@ void Window::FitIntoScreen() {
 void Window::ReadSize() {
     Screen& screen = Screen::Current();
     int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(_window, &width, &height);
+    Resize(width, height);
     SDL_GetWindowSize(_window, &width, &height);
-    SDL_GL_GetDrawableSize(_window, &screen.Width, &screen.Height);
     _pixelRatio = width > 0 ? static_cast<float>(screen.Width) / static_cast<float>(width) : 1;
     if (!SystemInfo::Current().IsMobile())
         screen.Dpi = DesktopDpi * _pixelRatio * DesktopScale();
@@ -249,13 +250,15 @@ void Window::BeginPicture() {
     const Screen& screen = Screen::Current();
     glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
     glViewport(0, 0, screen.Width, screen.Height);
-    glDisable(GL_SCISSOR_TEST);
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
 }
 
 void Window::Show() {
-    if (!_driven) SDL_GL_SwapWindow(_window);
+    if (_driven) return;
+    const Screen& screen = Screen::Current();
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, _framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glBlitFramebuffer(0, 0, screen.Width, screen.Height, 0, 0, screen.Width, screen.Height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    SDL_GL_SwapWindow(_window);
 }
 
 void Window::AwaitFrame(int targetFrameRate) {

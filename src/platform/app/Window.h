@@ -40,13 +40,13 @@ public:
     /// A phone's rotation follows what Screen asks for. Nobody turns a window: its width and height change places.
     void ApplyOrientation();
 
-    /// What is drawn from now on belongs to the next picture.
+    /// What is drawn from now on belongs to the next picture, which begins as the last one.
     void BeginPicture();
     void Show();
     /// Waits until the next frame is due at this rate; 0 is the screen's own.
     void AwaitFrame(int targetFrameRate);
 
-    // Without a window
+    /// In pixels.
     void Resize(int width, int height);
     std::vector<std::uint8_t> Picture() const;
 
@@ -70,7 +70,7 @@ private:
     std::string _orientations;
     /// As last asked for.
     Orientation _turned = Orientation::Automatic;
-    /// Takes the place of the window's surface where there is none to see.
+    /// Keeps the picture, which the window's own surface loses once it is shown.
     std::uint32_t _framebuffer = 0, _colors = 0;
 };
 

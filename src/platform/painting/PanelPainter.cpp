@@ -62,12 +62,38 @@ struct PanelPainter::Piece : PaintedElement {
     /// Indices from here on show the texture.
     std::uint32_t PictureIndex = 0, Texture = 0;
     PaintPlace Place;
+    /// Around its triangles, in the element: left, top, right, bottom.
+    float Bounds[4];
+
+    PixelBox Reach() const;
+    PanelPainter::Shown Shown() const {
+        return {Reach(), FirstIndex, FirstIndex + (Texture ? PictureIndex : IndexRoom), FirstIndex + IndexRoom, Texture};
+    }
 };
+
+PixelBox PanelPainter::Piece::Reach() const {
+    if (IndexCount == 0 || !(Place.Opacity > 0)) return {};
+    float box[4] = {1e6f, 1e6f, -1e6f, -1e6f};
+    for (int corner = 0; corner < 4; ++corner) {
+        const float x = Bounds[corner & 1 ? 2 : 0], y = Bounds[corner & 2 ? 3 : 1];
+        const float px = Place.A * x + Place.C * y + Place.X, py = Place.B * x + Place.D * y + Place.Y;
+        box[0] = std::min(box[0], px);
+        box[1] = std::min(box[1], py);
+        box[2] = std::max(box[2], px);
+        box[3] = std::max(box[3], py);
+    }
+    Intersect(box, Place.Clip);
+    Intersect(box, Place.Round);
+    // A pixel more for what moves by whole ones, and for edges that fade out.
+    return {static_cast<int>(std::floor(box[0])) - 1, static_cast<int>(std::floor(box[1])) - 1,
+            static_cast<int>(std::ceil(box[2])) + 1, static_cast<int>(std::ceil(box[3])) + 1};
+}
 
 void PanelPainter::Update() {
     _changedVertices.clear();
     _changedIndices.clear();
     _changedPlaces = {0, 0};
+    _changedArea.Clear();
     _newOrder = false;
     const float scale = _panel.PixelsPerPoint();
     bool everything = _order == 0;
@@ -121,6 +147,11 @@ void PanelPainter::Visit(Element& element, const Scope& above, bool moved) {
             const std::size_t end = std::max<std::size_t>(_changedPlaces.First + _changedPlaces.Count, piece->Number + 1u);
             _changedPlaces = {first, end - first};
         }
+    }
+    if ((moved || (changes & PaintChange::Content)) && piece->IndexRoom > 0 && !_outOfOrder) {
+        AddChanged(_shown[piece->Number].Box);
+        _shown[piece->Number] = piece->Shown();
+        AddChanged(_shown[piece->Number].Box);
     }
     if (changes & PaintChange::Children) _outOfOrder = true;
     if (!moved && !(changes & (PaintChange::Children | PaintChange::Below))) return;
@@ -218,9 +249,18 @@ void PanelPainter::Store(Piece& piece) {
         _outOfOrder = true;
     }
     piece.PaintedAgain = true;
+    auto& bounds = piece.Bounds;
+    bounds[0] = bounds[1] = 1e6f;
+    bounds[2] = bounds[3] = -1e6f;
     piece.VertexCount = vertexCount;
     piece.IndexCount = indexCount;
-    for (PaintVertex& vertex : _mesh.Vertices) vertex.Place = piece.Number;
+    for (PaintVertex& vertex : _mesh.Vertices) {
+        vertex.Place = piece.Number;
+        bounds[0] = std::min(bounds[0], vertex.X);
+        bounds[1] = std::min(bounds[1], vertex.Y);
+        bounds[2] = std::max(bounds[2], vertex.X);
+        bounds[3] = std::max(bounds[3], vertex.Y);
+    }
     std::copy(_mesh.Vertices.begin(), _mesh.Vertices.end(), _vertices.begin() + piece.FirstVertex);
     std::uint32_t* index = _indices.data() + piece.FirstIndex;
     for (const std::uint32_t i : _mesh.Indices) *index++ = piece.FirstVertex + i;
@@ -231,11 +271,41 @@ void PanelPainter::Store(Piece& piece) {
     _changedIndices.push_back({piece.FirstIndex, piece.IndexRoom});
 }
 
+void PanelPainter::AddChanged(const PixelBox& box) {
+    _changedArea.Add(
+        {std::max(0, box.Left), std::max(0, box.Top), std::min(PixelWidth(), box.Right), std::min(PixelHeight(), box.Bottom)});
+}
+
+void PanelPainter::AddChangedPicture(std::uint32_t texture) {
+    for (const Shown& shown : _shown)
+        if (shown.Texture == texture) AddChanged(shown.Box);
+}
+
+std::span<const PanelPainter::Batch> PanelPainter::BatchesIn(const PixelBox& box) {
+    // So many indices more cost less than another draw call.
+    constexpr std::uint32_t WorthACall = 600;
+    _batches.clear();
+    const auto show = [&](std::uint32_t texture, std::uint32_t from, std::uint32_t end) {
+        if (from == end) return;
+        Batch* last = _batches.empty() ? nullptr : &_batches.back();
+        if (last && last->Texture == texture && from - (last->FirstIndex + last->IndexCount) <= WorthACall)
+            last->IndexCount = end - last->FirstIndex;
+        else
+            _batches.push_back({texture, from, end - from});
+    };
+    for (const Shown& shown : _shown)
+        if (shown.Box.Meets(box)) {
+            show(0, shown.FirstIndex, shown.PictureIndex);
+            show(shown.Texture, shown.PictureIndex, shown.EndIndex);
+        }
+    return _batches;
+}
+
 void PanelPainter::Order() {
     _nextVertices.clear();
     _nextIndices.clear();
     _places.clear();
-    _batches.clear();
+    _shown.clear();
     _order = ++lastOrder;
     Collect(_panel.Root());
     std::swap(_vertices, _nextVertices);
@@ -243,6 +313,7 @@ void PanelPainter::Order() {
     _places.resize((_places.size() + PlacesInRow - 1) / PlacesInRow * PlacesInRow);
     _outOfOrder = false;
     _newOrder = true;
+    AddChanged({0, 0, PixelWidth(), PixelHeight()});
 }
 
 void PanelPainter::Collect(Element& element) {
@@ -264,17 +335,7 @@ void PanelPainter::Collect(Element& element) {
         for (std::uint32_t* end = moved + piece.IndexRoom; moved != end; ++moved) *moved += firstVertex - piece.FirstVertex;
         piece.FirstVertex = firstVertex;
         piece.FirstIndex = firstIndex;
-
-        const auto show = [&](std::uint32_t texture, std::uint32_t from, std::uint32_t end) {
-            if (from == end) return;
-            if (_batches.empty() || _batches.back().Texture != texture)
-                _batches.push_back({texture, firstIndex + from, end - from});
-            else
-                _batches.back().IndexCount += end - from;
-        };
-        const std::uint32_t pictureFrom = piece.Texture ? piece.PictureIndex : piece.IndexRoom;
-        show(0, 0, pictureFrom);
-        show(piece.Texture, pictureFrom, piece.IndexRoom);
+        _shown.push_back(piece.Shown());
     }
     for (const std::shared_ptr<Element>& child : element.Children()) Collect(*child);
 }

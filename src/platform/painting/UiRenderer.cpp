@@ -74,15 +74,16 @@ UiRenderer::~UiRenderer() {
     glDeleteTextures(2, textures);
 }
 
-bool UiRenderer::Update() {
+bool UiRenderer::Update(std::span<const std::uint32_t> newPictures) {
     _painter.Update();
+    for (const std::uint32_t texture : newPictures) _painter.AddChangedPicture(texture);
     SendTriangles();
     SendGlyphs();
     SendPlaces();
-    const bool resized = _width != _painter.PixelWidth() || _height != _painter.PixelHeight();
+    _resized = _width != _painter.PixelWidth() || _height != _painter.PixelHeight();
     _width = _painter.PixelWidth();
     _height = _painter.PixelHeight();
-    return resized || _painter.HasNewOrder() || !_painter.ChangedIndices().empty() || _painter.ChangedPlaces().Count > 0;
+    return _resized || !_painter.ChangedArea().empty();
 }
 
 void UiRenderer::SendTriangles() {
@@ -148,16 +149,29 @@ bool UiRenderer::FillsWindow(const PanelPainter::Batch& batch) const {
     return place.B == 0 && place.C == 0 && place.Opacity == 1 && covers(box) && covers(place.Clip) && covers(place.Round);
 }
 
-void UiRenderer::Render() {
+void UiRenderer::Render(bool everything) {
     glBindVertexArray(_array);
     glViewport(0, 0, _width, _height);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
-    glDisable(GL_SCISSOR_TEST);
+    glEnable(GL_SCISSOR_TEST);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    if (everything || _resized)
+        Draw({0, 0, _width, _height});
+    else
+        for (const PixelBox& box : _painter.ChangedArea()) Draw(box);
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_BLEND);
+    glBindVertexArray(0);
+}
+
+void UiRenderer::Draw(const PixelBox& box) {
+    glScissor(box.Left, _height - box.Bottom, box.Right - box.Left, box.Bottom - box.Top);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
     const Shader* used = nullptr;
-    for (const PanelPainter::Batch& batch : _painter.Batches()) {
+    for (const PanelPainter::Batch& batch : _painter.BatchesIn(box)) {
         const bool solid = FillsWindow(batch);
         Shader& shader = solid ? *_solidShader : batch.Texture ? *_pictureShader : *_shader;
         if (used != &shader) {
@@ -173,8 +187,6 @@ void UiRenderer::Render() {
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.IndexCount), GL_UNSIGNED_INT,
                        reinterpret_cast<const void*>(batch.FirstIndex * sizeof(std::uint32_t)));
     }
-    glDisable(GL_BLEND);
-    glBindVertexArray(0);
 }
 
 }  // namespace Torvane::Platform

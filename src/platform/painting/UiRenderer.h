@@ -17,18 +17,19 @@ public:
     UiRenderer(const UiRenderer&) = delete;
     UiRenderer& operator=(const UiRenderer&) = delete;
 
-    /// Follows the panel, after the panel's own update. False when it looks as it did at the last call.
-    bool Update();
-    /// Draws over what the current framebuffer shows, in the panel's size.
-    void Render();
-
-    int DrawCalls() const { return static_cast<int>(_painter.Batches().size()); }
+    /// Follows the panel, after the panel's own update, and the textures that show another picture. False when all looks as
+    /// it did at the last call.
+    bool Update(std::span<const std::uint32_t> newPictures);
+    /// Draws into the current framebuffer, on black, what the last update changed. Without the picture before in it,
+    /// everything has to be drawn.
+    void Render(bool everything);
 
 private:
     void SendTriangles();
     void SendGlyphs();
     void SendPlaces();
     bool FillsWindow(const PanelPainter::Batch& batch) const;
+    void Draw(const PixelBox& box);
 
     PanelPainter _painter;
     std::shared_ptr<Shader> _shader, _pictureShader, _solidShader;
@@ -36,6 +37,7 @@ private:
     std::size_t _vertexRoom = 0, _indexRoom = 0;
     int _atlasHeight = 0, _placeRows = 0;
     int _width = 0, _height = 0;
+    bool _resized = false;
 };
 
 }  // namespace Torvane::Platform

@@ -45,16 +45,16 @@ std::shared_ptr<Shader> Graphics::LoadShader(std::string_view name, std::string_
     return shader;
 }
 
-bool Graphics::RenderCameras() {
-    bool any = false;
+std::span<const std::uint32_t> Graphics::RenderCameras() {
+    _newPictures.clear();
     // A handler may add or remove cameras.
     _rendered = _cameras;
     for (Camera* camera : _rendered)
         if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target) {
             camera->Render();
-            any = true;
+            _newPictures.push_back(camera->Target->Texture());
         }
-    return any;
+    return _newPictures;
 }
 
 }  // namespace Torvane::Platform

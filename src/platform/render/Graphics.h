@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -25,8 +26,8 @@ public:
     /// Null when the file is missing or faulty; the fault is logged. Programs are shared.
     std::shared_ptr<Shader> LoadShader(std::string_view name, std::string_view definitions = {});
 
-    /// All enabled cameras, in their order. False when there was nothing to draw.
-    bool RenderCameras();
+    /// All enabled cameras, in their order. Returns the textures that show new pictures, until the next call.
+    std::span<const std::uint32_t> RenderCameras();
 
     bool HasHalfFloatTargets() const { return _halfFloatTargets; }
     int MaxSamples() const { return _maxSamples; }
@@ -35,6 +36,7 @@ private:
     friend class Camera;
     std::filesystem::path _folder;
     std::vector<Camera*> _cameras, _rendered;
+    std::vector<std::uint32_t> _newPictures;
     std::unordered_map<Text, std::weak_ptr<Shader>, TextHash, std::equal_to<>> _shaders;
     bool _halfFloatTargets = false;
     int _maxSamples = 1;

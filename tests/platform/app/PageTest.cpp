@@ -56,9 +56,14 @@ public:
         _drawing = _camera.BeginRendering.Subscribe(
             [this](Camera& camera) { camera.Submit(*_mesh, _material, glm::rotate(glm::mat4(1), _angle, glm::vec3(0, 1, 0))); });
     }
-    void Update(float) override { _number->SetText(_numbers[static_cast<std::size_t>(++_frame) % _numbers.size()]); }
-    void AfterUpdates(float) override { _angle = 0.5f * std::sin(static_cast<float>(_frame) * 0.01f); }
+    void Update(float) override {
+        if (!Moves) return;
+        _number->SetText(_numbers[static_cast<std::size_t>(++_frame) % _numbers.size()]);
+        _angle = 0.5f * std::sin(static_cast<float>(_frame) * 0.01f);
+    }
+    std::uint32_t Picture() const { return _target.Texture(); }
 
+    bool Moves = true;
     ScrollView* Scroll = nullptr;
     Image* View = nullptr;
     TextField* Field = nullptr;
@@ -127,6 +132,35 @@ TEST(PageTest, ARotatedPhoneIsLaidOutAnew) {
     app.Resize(800, 400);
     EXPECT_EQ(page.View->Width(), 800);
     EXPECT_EQ(app.App.Picture().size(), 1600u * 800u * 4u);
+}
+
+TEST(PageTest, APartPaintedAnewLooksLikeTheWholePaintedAnew) {
+    TestApp app({.Width = 400, .Height = 400, .Scale = 1.5f});
+    auto& page = app.App.Add<SamplePage>();
+    app.Frames(2);
+    Element& box = app.Panel.Root().Make("button");
+    box.Set(StyleProperty::Position, Position::Absolute);
+    box.Set(StyleProperty::Width, 60);
+    const std::function<void(float)> changes[] = {
+        [](float) {},  // the view and the number alone
+        [&](float i) { box.SetTranslate(30 * i, 170 + 10 * i); },
+        [&](float i) { box.SetRotate(20 * i); },
+        [&](float i) { box.Set(StyleProperty::Opacity, 1 - i / 4); },
+        [&](float i) { page.Scroll->SetOffset(13 * i); },
+        [&](float i) { box.Set(StyleProperty::Display, i == 2 ? Display::None : Display::Flex); },
+        [&](float i) { page.View->SetTexture(i == 2 ? 0 : page.Picture()); },
+    };
+    for (std::size_t change = 0; change < std::size(changes); ++change)
+        for (int i = 1; i <= 4; ++i) {
+            changes[change](static_cast<float>(i));
+            app.Frames();
+            const std::vector<std::uint8_t> part = app.App.Picture();
+            page.Moves = false;
+            app.Resize(400, 400);
+            app.Frames();
+            page.Moves = true;
+            ASSERT_TRUE(part == app.App.Picture()) << "change " << change << ", step " << i;
+        }
 }
 
 TEST(PageTest, RunsWithoutGrowing) {

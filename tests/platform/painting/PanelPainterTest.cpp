@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/AllocatedBytes.h"
 
 namespace Torvane::Platform {
@@ -53,7 +55,7 @@ protected:
 TEST_F(PanelPainterTest, KeepsWhatWasPaintedUntilItChanges) {
     EXPECT_EQ(Paintings, 1);
     EXPECT_EQ(PixelsPerPoint, 2);
-    EXPECT_EQ(Painter.Batches().size(), 1u);
+    EXPECT_EQ(Painter.BatchesIn({0, 0, 400, 300}).size(), 1u);
     EXPECT_TRUE(SendsNothing());
     EXPECT_EQ(Painter.ChangedPlaces().Count, 0u);
 
@@ -88,6 +90,43 @@ TEST_F(PanelPainterTest, KeepsWhatWasPaintedUntilItChanges) {
     Frame();
     EXPECT_EQ(Paintings, 3);
     EXPECT_FLOAT_EQ(PixelsPerPoint, 3);
+}
+
+TEST_F(PanelPainterTest, DrawsOnlyWhatShowsAndOnlyWhereItChanged) {
+    const auto drawn = [&](const PixelBox& box) {
+        std::size_t indices = 0;
+        for (const PanelPainter::Batch& batch : Painter.BatchesIn(box)) indices += batch.IndexCount;
+        return indices;
+    };
+    EXPECT_TRUE(Painter.ChangedArea().empty());
+    const std::size_t all = Painter.Indices().size(), shown = drawn({0, 0, 400, 300});
+    EXPECT_GT(shown, 0u);
+    EXPECT_LT(shown, all) << "most of the list is scrolled away";
+    EXPECT_EQ(drawn({210, 0, 400, 190}), 0u) << "beside the dial";
+
+    Needle->SetTranslate(10, 0);
+    Frame();
+    ASSERT_EQ(Painter.ChangedArea().size(), 1u);
+    EXPECT_TRUE((PixelBox{-2, -2, 202, 12}.Holds(Painter.ChangedArea()[0]))) << "the dial's upper rim";
+    List->Set(StyleProperty::Opacity, 0);
+    Frame();
+    EXPECT_EQ(Painter.ChangedArea().size(), 1u);
+    EXPECT_LT(drawn({0, 0, 400, 300}), shown);
+}
+
+TEST(PixelAreaTest, HoldsAllThatWasAddedInFewBoxes) {
+    PixelArea area;
+    area.Add({0, 0, 10, 10});
+    area.Add({5, 5, 5, 9});
+    area.Add({900, 0, 910, 10});
+    area.Add({12, 0, 20, 10});
+    EXPECT_EQ(area.Boxes().size(), 2u);
+    std::vector<PixelBox> added;
+    for (int i = 0; i < 40; ++i)
+        area.Add(added.emplace_back(PixelBox{i * 97 % 1000, i * 211 % 900, i * 97 % 1000 + 5, i * 211 % 900 + 9}));
+    EXPECT_LE(area.Boxes().size(), 8u);
+    for (const PixelBox& box : added)
+        EXPECT_TRUE(std::ranges::any_of(area.Boxes(), [&](const PixelBox& each) { return each.Holds(box); }));
 }
 
 TEST_F(PanelPainterTest, FollowsElementsThatGoComeAndChangeTheirOrder) {
