@@ -29,6 +29,12 @@ double Rms(std::span<const float> samples) {
     return std::sqrt(sum / static_cast<double>(samples.size()));
 }
 
+std::vector<float> Heard(const AudioBank& bank, const AudioClipInfo& clip) {
+    std::vector<float> samples;
+    for (const std::int16_t x : bank.Samples(clip)) samples.push_back(clip.Scale * static_cast<float>(x));
+    return samples;
+}
+
 }  // namespace
 
 TEST(Banks, EveryRunWritesTheSameBytes) {
@@ -57,8 +63,8 @@ TEST(Banks, CyclesSuitTheVoice) {
             EXPECT_GT(clip.Markers.front(), interval / 2);
             EXPECT_GT(clip.Length - clip.Markers.back(), interval / 2);
 
-            const std::span<const float> cycle =
-                bank.Samples(clip).subspan(clip.Markers[1], clip.Markers[firings + 1] - clip.Markers[1]);
+            const std::vector<float> whole = Heard(bank, clip);
+            const std::span<const float> cycle(whole.begin() + clip.Markers[1], whole.begin() + clip.Markers[firings + 1]);
             const double rms = Rms(cycle);
             double mean = 0;
             for (const float x : cycle) mean += x / static_cast<double>(cycle.size());
@@ -82,15 +88,15 @@ TEST(Banks, PopsAreDenseAndStarterLoopsClose) {
     for (const auto& [group, belowPeakDb] : {std::pair{"pop.bang", 5.0}, {"pop.crack", 7.0}}) {
         EXPECT_GE(bank.Group(group).size(), 12u);
         for (const std::int32_t index : bank.Group(group)) {
-            const std::span<const float> pop = bank.Samples(bank.Clips[index]);
+            const std::vector<float> pop = Heard(bank, bank.Clips[index]);
             const double peak = std::fabs(*std::ranges::max_element(pop, {}, [](float x) { return std::fabs(x); }));
-            EXPECT_GT(Db(Rms(pop.first(1440)) / peak), -belowPeakDb) << bank.Clips[index].Name;
+            EXPECT_GT(Db(Rms(std::span(pop).first(1440)) / peak), -belowPeakDb) << bank.Clips[index].Name;
         }
     }
     for (const char* group : {"starter.crank", "starter.crank.v8", "starter.crank.diesel", "starter.crank.bike"}) {
         ASSERT_EQ(bank.Group(group).size(), 1u) << group;
         const AudioClipInfo& clip = bank.Clips[bank.Group(group)[0]];
-        const std::span<const float> loop = bank.Samples(clip);
+        const std::vector<float> loop = Heard(bank, clip);
         EXPECT_NEAR(clip.P[ClipParam::Rms], Rms(loop), 0.01) << group;
         for (std::size_t i = 0; i < 2; i++) EXPECT_NEAR(loop[i], loop[loop.size() - 2 + i], 1e-3) << group;
         EXPECT_LT(std::fabs(loop[0]), 0.01) << group;
