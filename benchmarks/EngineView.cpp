@@ -46,7 +46,7 @@ void PoseEngine(benchmark::State& state) {
 }
 BENCHMARK(PoseEngine)->Unit(benchmark::kMillisecond);
 
-// Promised for the lowest quality on the processor alone: below 100 ms.
+// Promised for the lowest quality on the processor alone: below 100 ms. The CPU time is that of all threads.
 void DrawEngine(benchmark::State& state, EngineVisualQuality quality) {
     TestApp app;
     auto& view = app.App.Add<EngineView>();
@@ -55,12 +55,23 @@ void DrawEngine(benchmark::State& state, EngineVisualQuality quality) {
     view.SetSpec(Spec(V8));
     view.SetViewportSize(960, 600);
     for (auto _ : state) {
+        // A still engine would not be drawn again.
+        view.Rotate({0.1f, 0});
         app.Frames(1);
         glFinish();
     }
 }
-BENCHMARK_CAPTURE(DrawEngine, low, EngineVisualQuality::Low)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(DrawEngine, medium, EngineVisualQuality::Medium)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(DrawEngine, high, EngineVisualQuality::High)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(DrawEngine, low, EngineVisualQuality::Low)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawEngine, medium, EngineVisualQuality::Medium)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawEngine, high, EngineVisualQuality::High)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
