@@ -30,7 +30,7 @@ struct RaceApp : DriveApp {
 /// What lies over the road: each plate or button, and whether its texts fit.
 class Overlay {
 public:
-    explicit Overlay(const TestApp& app) : _app(app), _screen(app.Panel.Root().WorldBounds()) { Visit(*app.Find(".rs-hud")); }
+    explicit Overlay(const TestApp& app) : _screen(app.Panel.Root().WorldBounds()) { Visit(*app.Find(".rs-hud")); }
 
     std::string Faults;
 
@@ -72,10 +72,6 @@ private:
         for (const Element* other : _plates)
             if (Shared(box, other->WorldBounds()) > Tolerance) Faults += NameOf(plate) + "lies over " + NameOf(*other) + "\n";
         _plates.push_back(&plate);
-        if (plate.HasClass("btn")) {
-            const Element* hit = _app.Panel.Pick(DriveApp::In(plate));
-            if (!hit || !hit->IsInside(plate)) Faults += NameOf(plate) + "can't be pressed\n";
-        }
         Read(plate, box);
     }
     void Read(const Element& element, const Rect& plate) {
@@ -85,10 +81,21 @@ private:
         for (const auto& child : element.Children()) Read(*child, plate);
     }
 
-    const TestApp& _app;
     const Rect _screen;
     std::vector<const Element*> _plates;
 };
+
+/// Buttons and gears whose middle something else covers. Of the pedals an open menu may cover only the handbrake.
+std::string Unreachable(const Element& element) {
+    if (!element.IsDisplayed() || element.HasClass("rs-pedal--handbrake")) return "";
+    if (element.HasClass("btn") || element.HasClass("rs-shift")) {
+        const Element* hit = element.GetPanel()->Pick(DriveApp::In(element));
+        return hit && hit->IsInside(element) ? "" : TestApp::Texts(element);
+    }
+    std::string all;
+    for (const auto& child : element.Children()) all += Unreachable(*child);
+    return all;
+}
 
 /// A long race with everything to tell at once.
 void Fill(Runtime::SimFrame& frame) {
@@ -125,6 +132,9 @@ TEST_P(RaceFits, EveryScreen) {
                 app.Frames(3);
                 EXPECT_EQ(Overlay(app).Faults, "")
                     << race << " on " << width << " x " << height << (measured ? ", measured" : "");
+                app.Click("菜单");
+                EXPECT_EQ(Unreachable(*app.Find(".rs-hud")), "") << race << " with its menu on " << width << " x " << height;
+                app.Click("菜单");
             }
         UiSettings::SetPerfOverlay(false);
     };
@@ -148,6 +158,19 @@ TEST_P(RaceFits, EveryScreen) {
     }
     enter(DriveScene::Drag);
     look("strip");
+    app.Runner.Bridge()->Pause();
+    app.Frames(2);
+    const_cast<Runtime::SimFrame&>(app.Frame()).DragRace = {
+        .Active = true, .StageKind = Runtime::DragRaceStage::Finished, .Time = 12.34, .AiTime = 11.98, .Won = false};
+    look("strip, lost");
+    app.Runner.Bridge()->Resume();
+
+    // The start button comes up.
+    app.Drive.Stop();
+    ASSERT_TRUE(app.WaitFor([&] { return app.Drive.IsOff(); }));
+    look("strip, engine off");
+    enter(DriveScene::Circuit);
+    look("circuit, engine off");
 }
 
 // Nothing else turns a window; a phone is turned by its system.
