@@ -46,6 +46,10 @@ struct SimulationHost::Core {
     /// Real time that is not yet simulated, and the simulation's clock.
     double Accumulator = 0, SimulationTime = 0;
     double DroppedTimeMs = 0;
+    /// The last step before which something moved or was posted.
+    std::int64_t LastStirred = 0;
+    /// How long the thread meant to wait before this turn.
+    double WaitedMs = 0;
     bool Paused = false, Failed = false;
     /// Stepped since the last publication.
     bool Dirty = false;
@@ -86,8 +90,14 @@ struct SimulationHost::Core {
         Pool.push_back(std::move(patch));
     }
 
-    int NextWaitMs() const {
+    int NextWaitMs() {
         if (!Sim || Paused || Failed) return -1;
+        const Physics::SimulationState& state = Sim->State();
+        if (state.EngineState != Physics::EngineStateKind::Off || state.Drivetrain.SpeedKph > 0.1) LastStirred = Steps;
+        if (static_cast<double>(Steps - LastStirred) * StepSeconds > StillSeconds) {
+            WaitedMs = RestMs;
+            return RestMs;
+        }
         const double due = std::ceil(StepMs - Accumulator - (Clock->NowMs() - LastWall));
         return due >= 1 ? static_cast<int>(std::min(due, static_cast<double>(Options.MaxSleepMs))) : 1;
     }
@@ -117,6 +127,7 @@ struct SimulationHost::Core {
             });
             Return(std::move(message.Patch));
         }
+        if (!Processing.empty()) LastStirred = Steps;
         Processing.clear();
         if (!Failed) Guarded([this] { Pump(); });
     }
@@ -187,7 +198,7 @@ struct SimulationHost::Core {
         const double now = Clock->NowMs(), elapsed = std::max(0.0, now - LastWall);
         LastWall = now;
         if (!Sim || Paused || Failed) return;
-        const double budget = std::min(elapsed, MaxCatchupMs);
+        const double budget = std::min(elapsed, MaxCatchupMs + std::exchange(WaitedMs, 0.0));
         DroppedTimeMs += elapsed - budget;
         Accumulator += budget;
         // The tolerance keeps rounding from losing a step.

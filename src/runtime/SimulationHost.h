@@ -17,6 +17,7 @@ struct SimulationHostOptions {
     bool UseThread = true;
     /// The least time between two publications that only stepping causes; 0 publishes every turn.
     double PublishIntervalMs = 0;
+    /// Between two turns, as long as anything goes on.
     int MaxSleepMs = 4;
     ThreadPriority Priority = ThreadPriority::AboveNormal;
     /// Of events and of publications that nobody has taken; the oldest go first.
@@ -37,6 +38,10 @@ public:
     static constexpr double StepSeconds = 1.0 / 240, StepMs = 1000.0 / 240;
     /// More than this in one turn is dropped, not made up for.
     static constexpr double MaxCatchupMs = 50;
+    /// When engine and car have stood still for some seconds and nobody posts anything, many steps are done together. The
+    /// next message wakes the thread at once.
+    static constexpr double StillSeconds = 5;
+    static constexpr int RestMs = 100;
 
     explicit SimulationHost(std::shared_ptr<const ISimClock> clock = std::make_shared<StopwatchClock>(),
                             SimulationHostOptions options = {});
