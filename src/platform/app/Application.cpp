@@ -1,5 +1,7 @@
 #include "platform/app/Application.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -29,6 +31,12 @@ Application* current = nullptr;
 
 /// What a frame counts when nobody can say how long it took: the first one, and the first one after a rest.
 constexpr float UsualFrame = 1.0f / 60;
+
+/// How long a quiet app waits for something to happen before it looks after its pages, and a resting one for its window.
+constexpr int QuietMs = 100, RestMs = 250;
+/// Who touches something may go on in a moment.
+constexpr std::chrono::milliseconds AwakeAfterInput{500};
+constexpr std::chrono::seconds SilentUntilSettled{5};
 
 /// Numbers between separators; none when the text has another form.
 template <std::size_t Count>
@@ -146,14 +154,35 @@ void Application::TellEnabled(std::string_view moment, Callback callback) {
     });
 }
 
+void Application::StayAwake() {
+    _moved = true;
+    _settled = false;
+    _aliveAt = Clock::now();
+    _audio->GoOn();
+}
+
+bool Application::IsQuiet() const {
+    return !_moved && !RunsInBackground && _delayed.empty() && Clock::now() - _touchedAt > AwakeAfterInput;
+}
+
+void Application::Settle() {
+    if (_settled || Clock::now() - _aliveAt < SilentUntilSettled) return;
+    _settled = true;
+    _audio->Rest();
+#ifdef __GLIBC__
+    // What starting took stays with the process otherwise.
+    malloc_trim(0);
+#endif
+}
+
 void Application::Run() {
-    using Clock = std::chrono::steady_clock;
     Start();
     std::optional<Clock::time_point> last;
     while (!_quitting) {
-        if (IsResting()) {
-            _window->Wait();
-            last.reset();
+        if (IsResting() || IsQuiet()) {
+            Settle();
+            // What the user begins now has not gone on meanwhile.
+            if (_window->Wait(IsResting() ? RestMs : QuietMs) || IsResting()) last.reset();
         }
         const Clock::time_point now = Clock::now();
         const float seconds = last ? std::chrono::duration<float>(now - *last).count() : UsualFrame;
@@ -178,13 +207,16 @@ bool Application::HandleWindow() {
 
 void Application::Frame(float seconds) {
     if (!HandleWindow()) return;
+    _moved = false;
     _time += seconds;
     Input::Current().BeginFrame(*_panel);
+    if (Input::Current().IsInUse()) _touchedAt = Clock::now();
     CallDelayed();
     StartComponents();
     TellEnabled("Update", [&](Component& component) { component.Update(seconds); });
     TellEnabled("AfterUpdates", [&](Component& component) { component.AfterUpdates(seconds); });
     if (_driven) _audio->Advance(seconds);
+    if (_audio->IsHeard()) StayAwake();
     Draw(seconds);
 }
 
@@ -215,6 +247,7 @@ void Application::Draw(float seconds) {
             if (ShowsDebugPanels) DrawDebugPanels(seconds);
             _window->Show();
             _exposed = ShowsDebugPanels;
+            _moved = true;
         }
     } catch (const std::exception& fault) {
         // What changed in this frame may be missing in the picture.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <concepts>
 #include <cstdint>
 #include <functional>
@@ -80,8 +81,13 @@ public:
     double Time() const { return _time; }
     /// Frames a second; 0 is as many as the screen shows.
     int TargetFrameRate = 0;
-    /// Otherwise the app rests while its window doesn't have the focus.
+    /// Otherwise the app rests while its window doesn't have the focus, and slows down while nothing happens.
     bool RunsInBackground = false;
+    /// Nothing moved in the last frame, and nobody touches anything: the next one may wait.
+    bool IsQuiet() const;
+    /// For whoever has something going on that may neither be seen nor heard, such as a running engine: the next frame may
+    /// not wait.
+    void StayAwake();
     /// For the programs and scenes that developers test with.
     bool ShowsDebugPanels = false;
 
@@ -122,6 +128,8 @@ private:
     void TellEnabled(std::string_view moment, Callback callback);
     /// False when there is no frame to be made.
     bool HandleWindow();
+    /// Gives back what a quiet app doesn't need.
+    void Settle();
     void CallDelayed();
     void Draw(float seconds);
     void DrawDebugPanels(float seconds);
@@ -143,6 +151,12 @@ private:
     bool _paused = false;
     /// The screen no longer has the last picture.
     bool _exposed = true;
+    /// Something did in the last frame.
+    bool _moved = true;
+    bool _settled = false;
+    using Clock = std::chrono::steady_clock;
+    /// The last time that somebody touched something, and that somebody stayed awake.
+    Clock::time_point _touchedAt, _aliveAt;
 };
 
 }  // namespace Torvane::Platform

@@ -160,7 +160,12 @@ Window::News Window::Poll() {
     return news;
 }
 
-void Window::Wait() { SDL_WaitEventTimeout(nullptr, 250); }
+bool Window::Wait(int milliseconds) {
+    if (HasScreen()) return SDL_WaitEventTimeout(nullptr, milliseconds) != 0;
+    // Without a screen SDL would look for events all the time.
+    SDL_Delay(static_cast<Uint32>(milliseconds));
+    return false;
+}
 
 void Window::Report(const SDL_Event& event, News& news) {
     Input& input = Input::Current();

@@ -32,8 +32,8 @@ public:
     };
     /// What happened since the last call.
     News Poll();
-    /// Until something happens, but not for long.
-    void Wait();
+    /// False when nothing happened for so long.
+    bool Wait(int milliseconds);
 
     /// Starts or ends the input method, which shows its candidates beside the caret, in pixels.
     void SetTextInput(bool on, const Rect& caret);

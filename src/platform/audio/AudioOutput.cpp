@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "platform/system/Log.h"
 
@@ -25,8 +27,7 @@ AudioOutput::AudioOutput(bool driven) : _driven(driven) {
 
 AudioOutput::~AudioOutput() {
     Stop();
-    if (_device) SDL_CloseAudioDevice(_device);
-    if (!_driven) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (!_driven && !_rests) CloseDevice();
     current = nullptr;
 }
 
@@ -36,12 +37,17 @@ void AudioOutput::OpenDevice() {
     const auto fill = [](void* self, Uint8* bytes, int size) {
         static_cast<AudioOutput*>(self)->Fill({reinterpret_cast<float*>(bytes), static_cast<std::size_t>(size) / sizeof(float)});
     };
-    const SDL_AudioSpec wanted{
+    SDL_AudioSpec wanted{
         .freq = _sampleRate, .format = AUDIO_F32SYS, .channels = 2, .samples = 512, .callback = fill, .userdata = this};
+    int mayDiffer = SDL_AUDIO_ALLOW_ANY_CHANGE & ~SDL_AUDIO_ALLOW_FORMAT_CHANGE;
+    if (_rests) {
+        // Whoever fills the blocks knows their form from before.
+        wanted.channels = static_cast<Uint8>(_channels);
+        wanted.samples = static_cast<Uint16>(_blockLength);
+        mayDiffer = 0;
+    }
     SDL_AudioSpec obtained{};
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
-        _device =
-            SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_ANY_CHANGE & ~SDL_AUDIO_ALLOW_FORMAT_CHANGE);
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) _device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, mayDiffer);
     if (!_device) {
         Log::Warning("AudioOutput: no sound device (" + std::string(SDL_GetError()) + ")");
         return;
@@ -54,6 +60,13 @@ void AudioOutput::OpenDevice() {
 void AudioOutput::Start(Callback callback) {
     Stop();
     _callback = std::move(callback);
+    GoOn();
+}
+
+void AudioOutput::GoOn() {
+    if (_playing || !_callback) return;
+    if (_rests) OpenDevice();
+    _rests = false;
     _playing = true;
     if (_device)
         SDL_PauseAudioDevice(_device, 0);
@@ -62,11 +75,23 @@ void AudioOutput::Start(Callback callback) {
             "AudioOutput", [this] { KeepTime(); }, ThreadPriority::AboveNormal);
 }
 
-void AudioOutput::Stop() {
-    _playing = false;
-    // Waits for a running callback.
-    if (_device) SDL_PauseAudioDevice(_device, 1);
+void AudioOutput::Rest() {
+    if (_driven || !_playing) return;
+    _playing = _heard = false;
+    _rests = true;
+    CloseDevice();
     _clock.Join();
+}
+
+void AudioOutput::CloseDevice() {
+    // Waits for a running callback.
+    if (_device) SDL_CloseAudioDevice(std::exchange(_device, 0));
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void AudioOutput::Stop() {
+    Rest();
+    _playing = false;
     _callback = nullptr;
 }
 
@@ -94,6 +119,8 @@ void AudioOutput::Fill(std::span<float> block) {
             for (int c = 0; c < _channels; ++c) block[i + static_cast<std::size_t>(c)] *= _gain;
         }
     }
+    // Half a step of 16 bits
+    _heard = std::ranges::any_of(block, [](float sample) { return std::fabs(sample) > 1.0f / 65536; });
     _tap.Write(block, _channels);
 }
 

@@ -33,6 +33,11 @@ public:
     void Start(Callback callback);
     /// The callback is never called again, nor is it still running.
     void Stop();
+    /// Stops the device until GoOn; other programs can have it meanwhile.
+    void Rest();
+    void GoOn();
+    /// The last block was not silent.
+    bool IsHeard() const { return _heard; }
     /// Silences the device; blocks are still asked for.
     void SetPaused(bool paused) { _paused = paused; }
     void Advance(double seconds);
@@ -42,13 +47,15 @@ public:
 private:
     void Fill(std::span<float> block);
     void OpenDevice();
+    void CloseDevice();
     void KeepTime();
 
     Callback _callback;
     AudioTap _tap;
     int _sampleRate = 48000, _blockLength = 1024, _channels = 2;
     std::uint32_t _device = 0;
-    std::atomic<bool> _playing = false, _paused = false;
+    std::atomic<bool> _playing = false, _paused = false, _heard = false;
+    bool _rests = false;
     /// Follows the pause without a click.
     float _gain = 1;
     bool _driven;

@@ -83,6 +83,7 @@ void Input::BeginFrame(Panel& panel) {
         }
     }
     std::swap(_reports, _taken);
+    _reported = !_taken.empty();
     for (Report& report : _taken) Take(report);
     // Handlers ask which fingers touch the screen, so the interface hears of them only now.
     for (const Report& report : _taken) Tell(report, panel);

@@ -37,6 +37,8 @@ public:
     std::span<const Touch> Touches() const { return _touches; }
     /// In pixels from the lower left corner.
     Point MousePosition() const { return _mouse; }
+    /// Something was reported for this frame, or is still held.
+    bool IsInUse() const { return _reported || _held.any() || _mouseHeld || !_touches.empty(); }
     // The primary button
     bool MouseWentDown() const { return _mouseDown; }
     bool MouseWentUp() const { return _mouseUp; }
@@ -107,7 +109,7 @@ private:
 
     std::bitset<static_cast<std::size_t>(Key::Count)> _down, _up, _held;
     Point _mouse;
-    bool _mouseDown = false, _mouseUp = false, _mouseHeld = false;
+    bool _mouseDown = false, _mouseUp = false, _mouseHeld = false, _reported = false;
     float _wheel = 0;
     std::vector<Touch> _touches;
     /// Of the touches, in the same order.

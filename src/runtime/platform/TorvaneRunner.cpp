@@ -43,6 +43,14 @@ void TorvaneRunner::Update(float seconds) {
         _host->RunOnce();
     }
     _bridge->Update();
+    if (Platform::Application* app = Platform::Application::Current(); app && !IsStill()) app->StayAwake();
+}
+
+bool TorvaneRunner::IsStill() const {
+    constexpr double SlowestKph = 0.1;
+    if (_bridge->Failed()) return true;
+    return _bridge->Initialized() && !_bridge->RuntimeReloading() && _bridge->EngineState() == "off" && _bridge->Frame() &&
+           _bridge->Frame()->Drivetrain.SpeedKph < SlowestKph;
 }
 
 void TorvaneRunner::AfterUpdates(float) {

@@ -35,6 +35,8 @@ protected:
 
 private:
     void RestWithTheApp();
+    /// Neither engine nor car moves, and nothing is on its way to the simulation.
+    bool IsStill() const;
 
     const Text _engineId;
     const float _publishIntervalMs;

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <latch>
 #include <numbers>
+#include <semaphore>
 #include <thread>
 
 using namespace Torvane::Platform;
@@ -84,17 +84,26 @@ TEST(AudioOutputTest, BlocksAreAskedForWithADeviceAndWithout) {
         setenv("SDL_AUDIODRIVER", driver, 1);
         AudioOutput output(false);
         EXPECT_EQ(output.SampleRate(), 48000);
-        std::latch blocks(3);
-        std::atomic<int> count = 0;
+        std::counting_semaphore<> blocks(0);
+        std::atomic<bool> rests = false;
         std::thread::id thread;
         output.Start([&](std::span<float> block, int channels) {
             Fill(block, 0);
             thread = std::this_thread::get_id();
             EXPECT_EQ(static_cast<int>(block.size()), output.BlockLength() * channels);
-            if (++count <= 3) blocks.count_down();
+            EXPECT_FALSE(rests);
+            blocks.release();
         });
-        blocks.wait();
-        output.Stop();
+        blocks.acquire();
+        blocks.acquire();
         EXPECT_NE(thread, std::this_thread::get_id());
+        output.Rest();
+        rests = true;
+        while (blocks.try_acquire()) continue;
+        output.Rest();
+        rests = false;
+        output.GoOn();
+        blocks.acquire();
+        output.Stop();
     }
 }
