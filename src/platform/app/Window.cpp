@@ -233,6 +233,7 @@ void Window::Turn(Orientation wanted) {
     int width = 0, height = 0;
     SDL_GetWindowSize(_window, &width, &height);
     SDL_SetWindowSize(_window, height, width);
+    _fits = false;
 }
 
 void Window::ApplyOrientation() {
