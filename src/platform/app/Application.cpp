@@ -179,7 +179,8 @@ void Application::Run() {
     Start();
     std::optional<Clock::time_point> last;
     while (!_quitting) {
-        if (IsResting() || IsQuiet()) {
+        _waited = IsResting() || IsQuiet();
+        if (_waited) {
             Settle();
             // What the user begins now has not gone on meanwhile.
             if (_window->Wait(IsResting() ? RestMs : QuietMs) || IsResting()) last.reset();
@@ -240,6 +241,10 @@ void Application::Draw(float seconds) {
         const float scale = _panel->PixelsPerPoint();
         _window->SetTextInput(typing, {caret.X * scale, caret.Y * scale, caret.Width * scale, caret.Height * scale});
         _window->ApplyOrientation();
+        if (!IsPictureDue()) {
+            _moved = true;
+            return _window->AwaitFrame(TargetFrameRate);
+        }
         // What looks as before stays on the screen.
         if (_renderer->Update(_graphics->RenderCameras()) || _exposed || ShowsDebugPanels) {
             _window->BeginPicture();
@@ -256,6 +261,18 @@ void Application::Draw(float seconds) {
         if (_lastFault != fault.what()) Log::Error("Application: drawing failed: " + (_lastFault = fault.what()));
     }
     _window->AwaitFrame(TargetFrameRate);
+}
+
+/// Where the processor draws, it gets to other things, too: of 60 frames a second, in which pedals and sound stay as quick as
+/// ever, 30 show a new picture while there is anything in 3D.
+bool Application::IsPictureDue() {
+    constexpr std::chrono::milliseconds Least{25};
+    const Clock::time_point now = Clock::now();
+    if (!_driven && !RunsInBackground && !_exposed && now - _drawnAt < Least && _graphics->HasPictures() &&
+        SystemInfo::Current().ProcessorDraws())
+        return false;
+    _drawnAt = now;
+    return true;
 }
 
 void Application::DrawDebugPanels(float seconds) {

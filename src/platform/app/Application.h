@@ -85,6 +85,8 @@ public:
     bool RunsInBackground = false;
     /// Nothing moved in the last frame, and nobody touches anything: the next one may wait.
     bool IsQuiet() const;
+    /// This frame waited: the time since the last one says nothing about how fast they can come.
+    bool HasWaited() const { return _waited; }
     /// For whoever has something going on that may neither be seen nor heard, such as a running engine: the next frame may
     /// not wait.
     void StayAwake();
@@ -132,6 +134,7 @@ private:
     void Settle();
     void CallDelayed();
     void Draw(float seconds);
+    bool IsPictureDue();
     void DrawDebugPanels(float seconds);
 
     std::unique_ptr<Window> _window;
@@ -153,10 +156,13 @@ private:
     bool _exposed = true;
     /// Something did in the last frame.
     bool _moved = true;
+    bool _waited = false;
     bool _settled = false;
     using Clock = std::chrono::steady_clock;
     /// The last time that somebody touched something, and that somebody stayed awake.
     Clock::time_point _touchedAt, _aliveAt;
+    /// The last picture was begun then.
+    Clock::time_point _drawnAt;
 };
 
 }  // namespace Torvane::Platform

@@ -45,6 +45,10 @@ std::shared_ptr<Shader> Graphics::LoadShader(std::string_view name, std::string_
     return shader;
 }
 
+bool Graphics::HasPictures() const {
+    return std::ranges::any_of(_cameras, [](const Camera* camera) { return camera->Enabled && camera->Target; });
+}
+
 std::span<const std::uint32_t> Graphics::RenderCameras() {
     _newPictures.clear();
     // A handler may add or remove cameras.

@@ -26,6 +26,8 @@ public:
     /// Null when the file is missing or faulty; the fault is logged. Programs are shared.
     std::shared_ptr<Shader> LoadShader(std::string_view name, std::string_view definitions = {});
 
+    /// Some camera is going to draw.
+    bool HasPictures() const;
     /// All enabled cameras, in their order. Returns the textures that show new pictures, until the next call.
     std::span<const std::uint32_t> RenderCameras();
 

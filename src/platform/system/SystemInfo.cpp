@@ -58,6 +58,11 @@ bool SystemInfo::ListsPointer(std::istream& devices) {
     return !any;
 }
 
+bool SystemInfo::ProcessorDraws() const {
+    const std::string_view device = GraphicsDevice;
+    return device.starts_with("llvmpipe") || device.starts_with("softpipe");
+}
+
 SystemInfo& SystemInfo::Current() {
     static SystemInfo info = Ask();
     return info;

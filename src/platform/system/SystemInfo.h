@@ -23,6 +23,8 @@ struct SystemInfo {
     /// /proc/bus/input/devices; nobody knows without a list.
     static bool ListsPointer(std::istream& devices);
     Text GraphicsDevice;
+    /// There is no such device: the processor draws, too.
+    bool ProcessorDraws() const;
 
     Text DeviceModel, OperatingSystem, Processor;
     int ProcessorCount = 1;

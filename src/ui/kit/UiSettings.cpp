@@ -125,8 +125,8 @@ bool HasSeries(std::string_view device, std::string_view prefix, char leastDigit
 
 PerformanceTier Detect(const Platform::SystemInfo& system) {
     const std::string_view device = system.GraphicsDevice;
-    // Without a graphics device the processor draws everything, however large the computer is.
-    if (device.starts_with("llvmpipe") || device.starts_with("softpipe")) return PerformanceTier::Smooth;
+    // However large the computer is.
+    if (system.ProcessorDraws()) return PerformanceTier::Smooth;
     if (!UiScaler::IsTouchDevice()) return PerformanceTier::Quality;
     bool strong = true;
     if (system.Kind == Platform::SystemKind::Android) {

@@ -32,7 +32,7 @@ void AppShell::Update(float seconds) {
     if (!_root) return;
     const auto begin = std::chrono::steady_clock::now();
 
-    UiSettings::SampleFrame(seconds);
+    if (!Platform::Application::Current()->HasWaited()) UiSettings::SampleFrame(seconds);
     ApplyScreen();
     if (InputIsBlocked())
         _keys.Release(*_controller);
