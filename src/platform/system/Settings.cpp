@@ -22,6 +22,7 @@ using Values = std::map<std::string, Value, std::less<>>;
 
 std::optional<Values> loaded;
 bool changed = false;
+std::uint32_t version = 0;
 
 std::filesystem::path File() { return Folders::Settings() / "settings.txt"; }
 
@@ -137,7 +138,10 @@ void Settings::Save() {
     }
 }
 
+std::uint32_t Settings::Version() { return version; }
+
 void Settings::Reload() {
+    ++version;
     loaded.reset();
     changed = false;
 }

@@ -22,6 +22,8 @@ struct Settings {
     static void Save();
     /// Forgets what wasn't saved and reads the file again.
     static void Reload();
+    /// Another one after every Reload: whoever keeps a copy has to read again.
+    static std::uint32_t Version();
 };
 
 }  // namespace Torvane::Platform

@@ -59,6 +59,7 @@ PerformanceMode ReadMode() {
 }
 
 struct Values {
+    std::uint32_t Version = Settings::Version();
     PerformanceMode Mode = ReadMode();
     bool ConsoleCollapsed = ReadFlag(ConsoleKey, false);
     Text Workspace = Settings::GetText(PageKey, "drive");
@@ -87,7 +88,7 @@ struct Values {
 
 std::optional<Values> values;
 
-Values& Current() { return values ? *values : values.emplace(); }
+Values& Current() { return values && values->Version == Settings::Version() ? *values : values.emplace(); }
 
 void Store(std::string_view key, bool value) { Settings::SetInt(key, value ? 1 : 0); }
 
@@ -247,7 +248,5 @@ int UiSettings::AppleChip(std::string_view graphicsDevice) {
     }
     return number;
 }
-
-void UiSettings::Reload() { values.reset(); }
 
 }  // namespace Torvane::UI

@@ -72,9 +72,6 @@ struct UiSettings {
     static float GaugeTextInterval(bool large);
     /// The number of an Apple A chip in the name of a graphics device; 0 when there is none.
     static int AppleChip(std::string_view graphicsDevice);
-
-    /// Forgets everything, as if the app had just started.
-    static void Reload();
 };
 
 }  // namespace Torvane::UI

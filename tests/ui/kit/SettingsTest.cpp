@@ -21,17 +21,14 @@ namespace {
 class SettingsTest : public testing::Test {
 protected:
     SettingsTest() {
-        UiSettings::Reload();
         SystemInfo::Current() = {};
         Screen::Current() = {};
     }
-    ~SettingsTest() override { UiSettings::Reload(); }
 
     /// The app ends and starts again.
     static void Restart() {
         Settings::Save();
         Settings::Reload();
-        UiSettings::Reload();
     }
 
     EmptyFolders _folders;
@@ -104,7 +101,7 @@ TEST_F(SettingsTest, TierFollowsTheDevice) {
         SystemInfo::Current().Kind = each.Kind;
         SystemInfo::Current().GraphicsDevice = each.Graphics;
         SystemInfo::Current().MemoryMb = each.MemoryMb;
-        UiSettings::Reload();
+        Settings::Reload();
         EXPECT_EQ(UiSettings::Tier(), each.Expected) << each.Graphics << " " << each.MemoryMb;
     }
 }
