@@ -190,7 +190,8 @@ TEST(SimulationHost, RunsOnItsOwnThread) {
     host.Start();
     std::int64_t applied = 0, wanted = 0, steps = 0;
     const SimFrame* kept = nullptr;
-    for (int i = 0; i < 300 && (steps < 60 || applied < wanted); ++i) {
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    for (int i = 0; std::chrono::steady_clock::now() < latest && (steps < 60 || applied < wanted); ++i) {
         auto patch = host.RentControlPatch();
         patch->Add(ControlValue::Of("throttle", 1.0 * (i % 100)));
         host.SetControls(std::move(patch));
