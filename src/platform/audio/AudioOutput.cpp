@@ -27,7 +27,8 @@ AudioOutput::AudioOutput(bool driven) : _driven(driven) {
 
 AudioOutput::~AudioOutput() {
     Stop();
-    if (!_driven && !_rests) CloseDevice();
+    if (_device) SDL_CloseAudioDevice(_device);
+    if (!_driven) SDL_QuitSubSystem(SDL_INIT_AUDIO);
     current = nullptr;
 }
 
@@ -47,7 +48,8 @@ void AudioOutput::OpenDevice() {
         mayDiffer = 0;
     }
     SDL_AudioSpec obtained{};
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) _device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, mayDiffer);
+    if (SDL_WasInit(SDL_INIT_AUDIO) || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
+        _device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, mayDiffer);
     if (!_device) {
         Log::Warning("AudioOutput: no sound device (" + std::string(SDL_GetError()) + ")");
         return;
@@ -77,16 +79,12 @@ void AudioOutput::GoOn() {
 
 void AudioOutput::Rest() {
     if (_driven || !_playing) return;
-    _playing = _heard = false;
+    _playing = false;
     _rests = true;
-    CloseDevice();
-    _clock.Join();
-}
-
-void AudioOutput::CloseDevice() {
     // Waits for a running callback.
     if (_device) SDL_CloseAudioDevice(std::exchange(_device, 0));
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    _clock.Join();
+    _heard = false;
 }
 
 void AudioOutput::Stop() {

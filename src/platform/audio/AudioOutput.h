@@ -47,7 +47,6 @@ public:
 private:
     void Fill(std::span<float> block);
     void OpenDevice();
-    void CloseDevice();
     void KeepTime();
 
     Callback _callback;

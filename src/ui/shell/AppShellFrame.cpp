@@ -61,6 +61,8 @@ void AppShell::Update(float seconds) {
     LastUpdateMs = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
     _perfOverlay->Tick(seconds, LastUpdateMs, viewRuns ? std::optional(_engineView->Stats().UpdateMs) : std::nullopt);
     Ui::Toggle(*_root, "perf-on", UiSettings::PerfOverlay());
+    // Otherwise it would show how long a quiet app waits.
+    if (UiSettings::PerfOverlay()) Platform::Application::Current()->StayAwake();
 }
 
 void AppShell::TickPage(float seconds) {
