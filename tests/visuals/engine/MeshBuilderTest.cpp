@@ -148,6 +148,19 @@ TEST(MeshBuilder, SolidsAreClosedAndFaceOutwards) {
     }
 }
 
+TEST(MeshBuilder, AFlatQuadFacesWhereItsCornersRunCounterClockwise) {
+    const glm::vec3 a(0, 0, 0), b(2, 0, 0), c(2, 1, 0), d(0, 1, 0);
+    const std::pair<std::array<glm::vec3, 4>, glm::vec3> cases[] = {
+        {{a, b, c, d}, {0, 0, 1}}, {{d, c, b, a}, {0, 0, -1}}, {{a, b, b, c}, {0, 0, 1}}, {{a, a, a, a}, {0, 1, 0}}};
+    for (const auto& [p, normal] : cases) {
+        MeshBuilder builder;
+        builder.FlatQuad(p[0], p[1], p[2], p[3]);
+        const auto mesh = builder.ToMesh("quad");
+        EXPECT_EQ(VerticesOf(*mesh)[0].Normal, normal);
+        EXPECT_EQ(builder.TriangleCount(), 2);
+    }
+}
+
 TEST(MeshBuilder, CountsSegmentsInPairs) {
     MeshBuilder builder;
     const std::pair<float, int> cases[] = {{12, 12}, {13, 12}, {15, 16}, {5, 6}, {0, 6}};

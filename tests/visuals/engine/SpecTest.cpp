@@ -106,6 +106,9 @@ TEST(EngineKinematics, FollowsCrankValvesAndRotor) {
     EXPECT_NEAR(ProjectCrankPhase(100, 6000, true, false, true, 50, 720), 121.6, 1e-9);
     EXPECT_EQ(ProjectCrankPhase(100, 6000, true, true, false, 50, 720), 100);
 
+    for (const char* state : {"cranking", "catching", "on", "stopping"}) EXPECT_TRUE(IsTurning(state)) << state;
+    for (const char* state : {"off", "starting", ""}) EXPECT_FALSE(IsTurning(state)) << state;
+
     EXPECT_DOUBLE_EQ(CombustionPulse(0, std::numeric_limits<double>::quiet_NaN()), 0.65);
     EXPECT_EQ(CombustionPulse(150, 1), 0);
     EXPECT_NEAR(CombustionPulse(65, 3), 1.5 / std::numbers::e, 1e-12);

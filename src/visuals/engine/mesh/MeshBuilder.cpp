@@ -123,6 +123,15 @@ void MeshBuilder::FaceTri(const glm::vec3& p0, const glm::vec3& p1, const glm::v
         Triangle(first, first + 1, first + 2);
 }
 
+void MeshBuilder::FlatQuad(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3) {
+    glm::vec3 facing = glm::cross(p1 - p0, p2 - p0);
+    if (glm::dot(facing, facing) < 1e-14f) facing = glm::cross(p2 - p0, p3 - p0);
+    const glm::vec3 n = Normalised(facing);
+    const int first = VertexCount();
+    for (const glm::vec3* p : {&p0, &p1, &p2, &p3}) Vertex(*p, n, Planar(*p, n));
+    Quad(first, first + 1, first + 2, first + 3);
+}
+
 void MeshBuilder::FlatTriangle(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2) {
     const glm::vec3 n = Normalised(glm::cross(p1 - p0, p2 - p0));
     const int first = VertexCount();

@@ -83,7 +83,8 @@ public:
     void Face(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3, const glm::vec3& n,
               bool inverted = false);
     void FaceTri(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& n, bool inverted = false);
-    /// Faces the side from which its corners run counter-clockwise.
+    /// Face the side from which their corners run counter-clockwise.
+    void FlatQuad(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2, const glm::vec3& p3);
     void FlatTriangle(const glm::vec3& p0, const glm::vec3& p1, const glm::vec3& p2);
 
     // Round parts

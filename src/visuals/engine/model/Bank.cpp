@@ -171,7 +171,7 @@ struct BankBuild {
 
 void BuildBank(ModelBuild& build, const BankInfo& bank, std::span<const float> edges, std::span<const float> boreZ) {
     MeshBuilder& out = build.Static;
-    out.Transform = glm::mat4_cast(bank.Rotation);
+    out.Transform = BankFrame(static_cast<float>(bank.Angle));
     out.Attr.Variation = 0.37f * static_cast<float>(bank.Index);
     const BankBuild part{build.Spec, build.D, bank, edges, boreZ, out, Seg(build.Detail, 28)};
     part.Block();

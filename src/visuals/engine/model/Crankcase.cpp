@@ -43,10 +43,8 @@ struct CrankcaseBuild {
     }
 
     std::vector<float> InnerJournals() const {
-        std::vector<float> journals;
-        const auto& stations = Build.Spec.StationZ;
-        for (std::size_t i = 1; i < stations.size(); ++i)
-            journals.push_back(static_cast<float>((stations[i - 1] + stations[i]) / 2));
+        const std::vector<float> all = MainJournalZ(Build);
+        std::vector<float> journals(all.begin() + 1, all.end() - 1);
         std::erase_if(journals, [&](float z) { return !(z > ZF && z < ZR); });
         return journals;
     }
@@ -202,6 +200,14 @@ struct CrankcaseBuild {
 };
 
 }  // namespace
+
+std::vector<float> MainJournalZ(const ModelBuild& build) {
+    const std::vector<double>& stations = build.Spec.StationZ;
+    std::vector<float> journals{build.ZFront + 0.1f * build.D.B};
+    for (std::size_t i = 1; i < stations.size(); ++i) journals.push_back(static_cast<float>((stations[i - 1] + stations[i]) / 2));
+    journals.push_back(build.ZRear - 0.1f * build.D.B);
+    return journals;
+}
 
 void BuildCrankcase(ModelBuild& build) {
     CrankcaseBuild crankcase{build};

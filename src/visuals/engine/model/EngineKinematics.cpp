@@ -29,6 +29,10 @@ Spot RotaryHousingPoint(double angle, double radius, double eccentricity) {
             radius * std::sin(angle) - eccentricity * std::sin(3 * angle)};
 }
 
+bool IsTurning(std::string_view engineState) {
+    return engineState == "cranking" || engineState == "catching" || engineState == "on" || engineState == "stopping";
+}
+
 double ProjectCrankPhase(double displayCrankDegrees, double rpm, bool turning, bool paused, bool slowMotion, double elapsedMs,
                          double period) {
     constexpr double LongestProjectionMs = 50;

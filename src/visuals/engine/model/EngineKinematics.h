@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 /// From a crank or shaft angle to where an engine's moving parts are, shared by the 3D model and the charts.
 /// Phases and crank positions are degrees, pose angles radians; lengths are in the caller's unit.
 namespace Torvane::Visuals::EngineKinematics {
@@ -33,6 +35,8 @@ struct Spot {
 /// A point of the housing's inner outline.
 Spot RotaryHousingPoint(double angle, double radius, double eccentricity);
 
+/// In "cranking", "catching", "on" and "stopping".
+bool IsTurning(std::string_view engineState);
 /// The published crank position, moved on by the time since then.
 double ProjectCrankPhase(double displayCrankDegrees, double rpm, bool turning, bool paused, bool slowMotion, double elapsedMs,
                          double period);

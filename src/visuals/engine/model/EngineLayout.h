@@ -50,6 +50,7 @@ struct EngineLayout {
     static std::optional<Text> Str(const Physics::JsonValue& object, std::string_view key);
     /// Only a finite JSON number counts.
     static double Num(const Physics::JsonValue& object, std::string_view key, double fallback);
+    static bool Truthy(const Physics::JsonValue& value) { return value.Truthy(); }
 };
 
 }  // namespace Torvane::Visuals

@@ -25,6 +25,8 @@ struct PartBatch {
     /// The first Count are in use.
     std::vector<glm::mat4> Matrices;
     int Count = 0;
+    /// Its faces are seen from behind, too.
+    bool TwoSided = false;
     bool CastShadows = true;
 };
 
@@ -93,6 +95,12 @@ struct EngineModel {
     std::unique_ptr<PartBatch> Pistons, Rods, Valves, Springs, Lobes, Sprockets, Wheels, Screws, Throttle, Rotors, Glow;
     /// All of them but the glow.
     std::vector<PartBatch*> AllBatches;
+    /// Ignores null.
+    void Register(PartBatch* batch) {
+        if (batch) AllBatches.push_back(batch);
+    }
+    /// Of the light in a cylinder.
+    Platform::Mesh* GlowMesh() const { return Glow ? Glow->Mesh.get() : nullptr; }
 
     std::vector<CylinderSlot> Cylinders;
     std::vector<ValveSlot> ValveSlots;

@@ -13,39 +13,6 @@ namespace {
 
 constexpr std::size_t ShaderCutGroups = 8;
 
-// A closed column of height 1 that the renderer fits into each chamber, and a sphere at the plug. The sphere's
-// texture coordinate (0, 2) tells the two apart.
-void BuildGlow(ModelBuild& build) {
-    const float b = build.D.B;
-    const float radius = build.Spec.IsRotary() ? 1 : 0.484f * b;
-    MeshBuilder builder;
-    const glm::vec2 profile[] = {{0, 0}, {radius, 0}, {radius, 1}, {0, 1}};
-    builder.Lathe(profile, {0, 0, 0}, glm::quat(1, 0, 0, 0), Seg(build.Detail, 28), 30);
-
-    constexpr int Rings = 8, Sides = 12;
-    const float sphere = 0.075f * b, center = -0.06f * b;
-    const int first = builder.VertexCount();
-    for (int i = 0; i <= Rings; ++i)
-        for (int j = 0; j <= Sides; ++j) {
-            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Sides;
-            const glm::vec3 n(std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around));
-            builder.Vertex(n * sphere + glm::vec3(0, center, 0), n, {0, 2});
-        }
-    for (int i = 0; i < Rings; ++i)
-        for (int j = 0; j < Sides; ++j) {
-            const int a = first + (Sides + 1) * i + j;
-            builder.Triangle(a, a + 1, a + Sides + 1);
-            builder.Triangle(a + 1, a + Sides + 2, a + Sides + 1);
-        }
-
-    auto mesh = builder.ToMesh("GlowColumn");
-    mesh->Bounds = {glm::vec3(0), glm::vec3(4)};
-    build.Model.Glow = std::make_unique<PartBatch>("Glow", std::move(mesh), build.Spec.CylinderCount());
-    build.Model.Glow->CastShadows = false;
-    build.Model.GlowRadius = radius;
-    build.Model.FlameRadius = 0.55f * b;
-}
-
 void Frame(ModelBuild& build) {
     EngineModel& model = build.Model;
     const float b = build.D.B;
@@ -65,6 +32,44 @@ int Seg(float detail, int n) {
     return pairs >= 4 && std::isfinite(pairs) ? 2 * static_cast<int>(pairs) : 8;
 }
 
+void AddSparkSphere(MeshBuilder& builder, float radius, float centerY) {
+    constexpr int Rings = 8, Sides = 12;
+    const int first = builder.VertexCount();
+    for (int i = 0; i <= Rings; ++i)
+        for (int j = 0; j <= Sides; ++j) {
+            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Sides;
+            const glm::vec3 n(std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around));
+            builder.Vertex(n * radius + glm::vec3(0, centerY, 0), n, {0, 2});
+        }
+    for (int i = 0; i < Rings; ++i)
+        for (int j = 0; j < Sides; ++j) {
+            const int a = first + (Sides + 1) * i + j;
+            builder.Triangle(a, a + 1, a + Sides + 1);
+            builder.Triangle(a + 1, a + Sides + 2, a + Sides + 1);
+        }
+}
+
+void BuildShared(ModelBuild& build) {
+    EngineModel& model = build.Model;
+    const float b = build.D.B;
+    // A closed column of height 1 that the renderer fits into each chamber, and a sphere at the plug.
+    const float radius = build.Spec.IsRotary() ? 1 : 0.484f * b;
+    MeshBuilder builder;
+    const glm::vec2 profile[] = {{0, 0}, {radius, 0}, {radius, 1}, {0, 1}};
+    builder.Lathe(profile, {0, 0, 0}, glm::quat(1, 0, 0, 0), Seg(build.Detail, 28), 30);
+    AddSparkSphere(builder, 0.075f * b, -0.06f * b);
+    auto mesh = builder.ToMesh("GlowColumn");
+    mesh->Bounds = {glm::vec3(0), glm::vec3(4)};
+    model.Glow = std::make_unique<PartBatch>("Glow", std::move(mesh), build.Spec.CylinderCount());
+    model.Glow->CastShadows = false;
+    model.GlowRadius = radius;
+    model.FlameRadius = 0.55f * b;
+
+    for (const auto* batch : {&model.Pistons, &model.Rods, &model.Valves, &model.Springs, &model.Lobes, &model.Sprockets,
+                              &model.Wheels, &model.Screws, &model.Throttle, &model.Rotors})
+        model.Register(batch->get());
+}
+
 std::unique_ptr<EngineModel> Build(const EngineVisualSpec& spec, float detail) {
     const auto start = std::chrono::steady_clock::now();
     auto model = std::make_unique<EngineModel>();
@@ -80,10 +85,7 @@ std::unique_ptr<EngineModel> Build(const EngineVisualSpec& spec, float detail) {
         BuildMovingPistonParts(build);
     }
     BuildInduction(build);
-    BuildGlow(build);
-    for (const auto* batch : {&model->Pistons, &model->Rods, &model->Valves, &model->Springs, &model->Lobes, &model->Sprockets,
-                              &model->Wheels, &model->Screws, &model->Throttle, &model->Rotors})
-        if (*batch) model->AllBatches.push_back(batch->get());
+    BuildShared(build);
     if (model->CutGroups.size() > ShaderCutGroups)
         Platform::Log::Error("EngineModelBuilder: more than 8 cut groups (shader limit)");
 

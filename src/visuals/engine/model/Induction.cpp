@@ -5,33 +5,6 @@
 
 namespace Torvane::Visuals::EngineModelBuilder {
 
-namespace {
-
-constexpr glm::quat Upright(1, 0, 0, 0);
-
-// The nose along +y; one mesh for turbochargers and superchargers.
-MeshBuilder CompressorWheel(const ModelBuild& build) {
-    const float b = build.D.B;
-    MeshBuilder out;
-    out.Detail = build.Detail;
-    out.Attr.Material = EngineMat::Machined;
-    const glm::vec2 hub[] = {{0, -0.10f * b},        {0.25f * b, -0.10f * b}, {0.22f * b, -0.04f * b},
-                             {0.09f * b, 0.08f * b}, {0.05f * b, 0.16f * b},  {0, 0.17f * b}};
-    out.Lathe(hub, {}, Upright, 24, 30);
-    const Polygon2D::Outline full{
-        {0.06f * b, -0.08f * b}, {0.245f * b, -0.08f * b}, {0.235f * b, 0}, {0.19f * b, 0.10f * b}, {0.06f * b, 0.15f * b}};
-    const Polygon2D::Outline splitter{
-        {0.12f * b, -0.08f * b}, {0.24f * b, -0.08f * b}, {0.235f * b, -0.02f * b}, {0.13f * b, 0.03f * b}};
-    for (int i = 0; i < 12; ++i) {
-        const glm::quat turn = glm::angleAxis(glm::radians(30.0f * static_cast<float>(i)), glm::vec3(0, 1, 0)) * AboutX(18);
-        out.Extrude(i % 2 ? splitter : full, -0.008f * b, 0.008f * b, glm::mat4_cast(turn), 10);
-    }
-    out.Attr.Material = EngineMat::BlackOxide;
-    Hex(out, {0, 0.17f * b, 0}, 0.035f * b, 0.03f * b);
-    return out;
-}
-
-// A rotor whose lobes wind around the z axis.
 void TwistedLobes(MeshBuilder& out, int lobes, float outer, float root, float length, float twistDeg, int points) {
     constexpr int Stations = 18;
     Polygon2D::Outline profile;
@@ -71,6 +44,32 @@ void TwistedLobes(MeshBuilder& out, int lobes, float outer, float root, float le
         for (std::size_t t = 0; t + 2 < triangles.size(); t += 3)
             out.Triangle(cap + triangles[t], cap + triangles[t + (back ? 1 : 2)], cap + triangles[t + (back ? 2 : 1)]);
     }
+}
+
+namespace {
+
+constexpr glm::quat Upright(1, 0, 0, 0);
+
+// The nose along +y; one mesh for turbochargers and superchargers.
+MeshBuilder CompressorWheel(const ModelBuild& build) {
+    const float b = build.D.B;
+    MeshBuilder out;
+    out.Detail = build.Detail;
+    out.Attr.Material = EngineMat::Machined;
+    const glm::vec2 hub[] = {{0, -0.10f * b},        {0.25f * b, -0.10f * b}, {0.22f * b, -0.04f * b},
+                             {0.09f * b, 0.08f * b}, {0.05f * b, 0.16f * b},  {0, 0.17f * b}};
+    out.Lathe(hub, {}, Upright, 24, 30);
+    const Polygon2D::Outline full{
+        {0.06f * b, -0.08f * b}, {0.245f * b, -0.08f * b}, {0.235f * b, 0}, {0.19f * b, 0.10f * b}, {0.06f * b, 0.15f * b}};
+    const Polygon2D::Outline splitter{
+        {0.12f * b, -0.08f * b}, {0.24f * b, -0.08f * b}, {0.235f * b, -0.02f * b}, {0.13f * b, 0.03f * b}};
+    for (int i = 0; i < 12; ++i) {
+        const glm::quat turn = glm::angleAxis(glm::radians(30.0f * static_cast<float>(i)), glm::vec3(0, 1, 0)) * AboutX(18);
+        out.Extrude(i % 2 ? splitter : full, -0.008f * b, 0.008f * b, glm::mat4_cast(turn), 10);
+    }
+    out.Attr.Material = EngineMat::BlackOxide;
+    Hex(out, {0, 0.17f * b, 0}, 0.035f * b, 0.03f * b);
+    return out;
 }
 
 MeshBuilder ScrewRotor(const ModelBuild& build) {

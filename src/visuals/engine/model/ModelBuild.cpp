@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace Torvane::Visuals::EngineModelBuilder {
 
@@ -65,9 +66,24 @@ std::vector<ValveDef> ValveLayout(const EngineVisualSpec& spec, const Dims& d, c
     return valves;
 }
 
+float CamX(const Dims& d, float seatX, int tiltSign) {
+    return seatX + d.CamDist * static_cast<float>(tiltSign) * std::sin(glm::radians(d.ValveTilt));
+}
+
 std::array<float, 2> CamXs(const Dims& d, const BankInfo& bank) {
-    const float reach = d.CamDist * std::sin(glm::radians(d.ValveTilt)), side = static_cast<float>(bank.ExhaustSide);
-    return {-side * (d.IntakeX + reach), side * (d.ExhaustX + reach)};
+    const int side = bank.ExhaustSide;
+    return {CamX(d, static_cast<float>(-side) * d.IntakeX, -side), CamX(d, static_cast<float>(side) * d.ExhaustX, side)};
+}
+
+int NearestIndex(std::span<const glm::vec3> points, float z) {
+    int best = 0;
+    float distance = std::numeric_limits<float>::max();
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (std::fabs(points[i].z - z) < distance) {
+            distance = std::fabs(points[i].z - z);
+            best = static_cast<int>(i);
+        }
+    return best;
 }
 
 void SetPart(MeshBuilder& builder, int material, int cutGroup, PartFlags flags, const glm::vec3& explode, float occlusion,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <glm/gtc/quaternion.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
@@ -67,6 +68,17 @@ struct ModelBuild {
     int BanksWithCylinders() const;
 };
 
+inline glm::quat AboutX(float degrees) { return glm::angleAxis(glm::radians(degrees), glm::vec3(1, 0, 0)); }
+inline glm::quat AboutZ(float radians) { return glm::angleAxis(radians, glm::vec3(0, 0, 1)); }
+
+// Directions and places of a bank that leans by so many radians.
+inline glm::vec3 BankDirection(float angle) { return {std::sin(angle), std::cos(angle), 0}; }
+inline glm::quat BankRotation(float angle) { return AboutZ(-angle); }
+inline glm::mat4 BankFrame(float angle) { return glm::mat4_cast(BankRotation(angle)); }
+inline glm::vec3 BankPoint(float angle, float x, float y, float z) {
+    return BankRotation(angle) * glm::vec3(x, y, 0) + glm::vec3(0, 0, z);
+}
+
 struct ValveDef {
     /// Across the bank, and along the crank from the cylinder's middle.
     float X, Z;
@@ -75,8 +87,15 @@ struct ValveDef {
     int TiltSign;
 };
 std::vector<ValveDef> ValveLayout(const EngineVisualSpec& spec, const Dims& d, const BankInfo& bank);
+/// Where a stem that leans to a side from its seat meets the camshaft, across the bank.
+float CamX(const Dims& d, float seatX, int tiltSign);
 /// The camshafts' places across a bank, intake first.
 std::array<float, 2> CamXs(const Dims& d, const BankInfo& bank);
+
+/// Along the crank. The first and the last lie at the end plates.
+std::vector<float> MainJournalZ(const ModelBuild& build);
+/// The outline on which a flat tappet follows the valve's lift; the nose points to -y.
+Polygon2D::Outline CamProfile(const Dims& d);
 
 // The stages
 void BuildPistonEngine(ModelBuild& build);
@@ -91,6 +110,8 @@ void BuildPistonInduction(ModelBuild& build);
 void BuildPistonIntake(ModelBuild& build);
 void BuildTractorInduction(ModelBuild& build);
 void BuildRotaryInduction(ModelBuild& build);
+/// The light in the cylinders, and the list of all moving parts.
+void BuildShared(ModelBuild& build);
 
 // Assemblies that several stages use
 
@@ -99,6 +120,19 @@ void BuildTurbo(ModelBuild& build, const BankInfo& bank, const glm::vec3& center
                 int channel, bool crowded);
 void BuildCompressor(ModelBuild& build, const glm::vec3& center, const glm::vec3& explode, bool centrifugal, int cutGroup,
                      int channel);
+
+/// A scroll in the plane of its center that winds 320° and grows from the first pipe radius to the second.
+void Volute(MeshBuilder& builder, const glm::vec3& center, float spiralR, float spiralGrow, float r0, float r1, float endDeg,
+            float direction);
+/// A rotor whose lobes wind around the z axis.
+void TwistedLobes(MeshBuilder& builder, int lobes, float outer, float root, float length, float twistDeg, int profileSegments);
+/// The space between two closed outlines whose points match one by one.
+void RingPrism(MeshBuilder& builder, const Polygon2D::Outline& inner, const Polygon2D::Outline& outer, float z0, float z1,
+               int innerMaterial, int outerMaterial);
+/// A sphere whose texture coordinates, all (0, 2), tell it from what is there.
+void AddSparkSphere(MeshBuilder& builder, float radius, float centerY);
+/// The first of the points that are nearest along z.
+int NearestIndex(std::span<const glm::vec3> points, float z);
 
 /// Sets what the next pieces are; their variation stays.
 void SetPart(MeshBuilder& builder, int material, int cutGroup, PartFlags flags, const glm::vec3& explode, float occlusion,
@@ -115,8 +149,5 @@ void HollowCylinder(MeshBuilder& builder, const glm::vec3& a, const glm::vec3& b
                     float wall);
 /// A flat frame, open in the middle, around a center.
 void Frame(MeshBuilder& builder, const glm::vec3& center, const glm::vec3& size, float sides, float ends, float bevel);
-
-inline glm::quat AboutX(float degrees) { return glm::angleAxis(glm::radians(degrees), glm::vec3(1, 0, 0)); }
-inline glm::quat AboutZ(float radians) { return glm::angleAxis(radians, glm::vec3(0, 0, 1)); }
 
 }  // namespace Torvane::Visuals::EngineModelBuilder

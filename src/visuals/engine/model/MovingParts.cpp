@@ -109,7 +109,8 @@ MeshBuilder Spring(const ModelBuild& build) {
     return out;
 }
 
-// The outline on which a flat tappet follows the valve's lift; the nose points to -y.
+}  // namespace
+
 Polygon2D::Outline CamProfile(const Dims& d) {
     constexpr int Points = 160;
     using namespace EngineKinematics;
@@ -127,8 +128,6 @@ Polygon2D::Outline CamProfile(const Dims& d) {
     }
     return Polygon2D::ConvexHull(points);
 }
-
-}  // namespace
 
 void BuildMovingPistonParts(ModelBuild& build) {
     EngineModel& model = build.Model;

@@ -22,8 +22,8 @@ void MakeBanks(ModelBuild& build) {
         bank.Index = i;
         bank.Angle = spec.BankAngles[static_cast<std::size_t>(i)];
         const float angle = static_cast<float>(bank.Angle);
-        bank.Rotation = AboutZ(-angle);
-        bank.Direction = {std::sin(angle), std::cos(angle), 0};
+        bank.Rotation = BankRotation(angle);
+        bank.Direction = BankDirection(angle);
         bank.SideX = bank.Rotation * glm::vec3(1, 0, 0);
         bank.ExhaustSide = ExhaustSideOf(spec, i, bank.Angle);
         for (VisualCylinder& cylinder : spec.Cylinders)

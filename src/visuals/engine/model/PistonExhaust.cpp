@@ -29,17 +29,6 @@ std::vector<int> TurbosPerBank(const ModelBuild& build) {
     return counts;
 }
 
-int NearestIndex(const std::vector<glm::vec3>& points, float z) {
-    int best = 0;
-    float distance = std::numeric_limits<float>::max();
-    for (std::size_t i = 0; i < points.size(); ++i)
-        if (std::fabs(points[i].z - z) < distance) {
-            distance = std::fabs(points[i].z - z);
-            best = static_cast<int>(i);
-        }
-    return best;
-}
-
 /// The exhaust of one bank.
 struct ExhaustBuild {
     ModelBuild& Build;

@@ -6,11 +6,6 @@
 
 namespace Torvane::Visuals::EngineModelBuilder {
 
-namespace {
-
-constexpr float Sides[] = {-1, 1};
-
-// The space between two closed outlines whose points match one by one.
 void RingPrism(MeshBuilder& out, const Polygon2D::Outline& inner, const Polygon2D::Outline& outer, float z0, float z1,
                int innerMaterial, int outerMaterial) {
     const float winding = Polygon2D::SignedArea(outer) >= 0 ? 1.0f : -1.0f;
@@ -30,6 +25,10 @@ void RingPrism(MeshBuilder& out, const Polygon2D::Outline& inner, const Polygon2
     }
     out.Attr.Material = outerMaterial;
 }
+
+namespace {
+
+constexpr float Sides[] = {-1, 1};
 
 /// Housings, plates and shaft of a rotary engine.
 struct RotaryBuild {

@@ -5,9 +5,6 @@
 
 namespace Torvane::Visuals::EngineModelBuilder {
 
-namespace {
-
-// A scroll in the plane of its center that winds 320° and grows from the first pipe radius to the second.
 void Volute(MeshBuilder& out, const glm::vec3& center, float spiralR, float spiralGrow, float r0, float r1, float endDeg,
             float direction) {
     constexpr int Points = 15;
@@ -22,8 +19,6 @@ void Volute(MeshBuilder& out, const glm::vec3& center, float spiralR, float spir
               .CapStart = true,
               .CapEnd = true});
 }
-
-}  // namespace
 
 void BuildTurbo(ModelBuild& build, const BankInfo& bank, const glm::vec3& center, int cutGroup, const glm::vec3& explode,
                 int channel, bool crowded) {
