@@ -116,12 +116,18 @@ void EngineRenderer::SetAssets(const EngineVisualAssets& assets) {
     _floor.Shader = _backdrop.Shader = assets.StageShader;
 }
 
+Platform::Bounds EngineRenderer::WorldBounds(const EngineModel& model) {
+    return {model.Bounds.Center, model.Bounds.Extents + 3 * static_cast<float>(model.Spec.Bore)};
+}
+
 void EngineRenderer::SetModel(std::unique_ptr<EngineModel> model) {
     _model = std::move(model);
     _static = {};
     _sorted = false;
     if (!_model) return;
     const EngineVisualSpec& spec = _model->Spec;
+    for (const auto& mesh : {_model->StaticMesh.get(), _model->LinesMesh.get(), _model->CrankMesh.get()})
+        mesh->Bounds = WorldBounds(*_model);
     for (auto& array : _glowArrays.Arrays)
         if (array.Values.size() < spec.Cylinders.size()) array.Values.resize(spec.Cylinders.size());
 
@@ -266,7 +272,7 @@ void EngineRenderer::PublishGlobals() const {
     globals.Set("_QV_RimColor", {RimColor, 1});
     globals.Set("_QV_AmbientSky", {AmbientSky, 1});
     globals.Set("_QV_AmbientGround", {AmbientGround, 1});
-    globals.SetTexture("_QV_EnvCube", _environment.Texture(), true);
+    globals.SetTexture("_QV_EnvCube", _environment.Get(), true);
 }
 
 void EngineRenderer::Draw(Platform::Camera& camera) {
@@ -282,10 +288,14 @@ void EngineRenderer::Draw(Platform::Camera& camera) {
     };
     submit(*_model->StaticMesh, _lit, {&still, 1}, true, nullptr, _static.Kept);
     submit(*_model->CrankMesh, _lit, {&_crank, 1}, true);
-    for (const PartBatch* batch : _model->AllBatches)
-        if (batch->Count > 0)
-            submit(*batch->Mesh, _lit, {batch->Matrices.data(), static_cast<std::size_t>(batch->Count)}, batch->CastShadows);
-    // Counts as one with the outside. Last, when most of it is hidden already.
+    for (const PartBatch* batch : _model->AllBatches) {
+        if (batch->Count <= 0) continue;
+        const std::span<const glm::mat4> matrices(batch->Matrices.data(), static_cast<std::size_t>(batch->Count));
+        submit(*batch->Mesh, _lit, matrices, batch->CastShadows);
+        // Counts as one with the outside.
+        if (batch->TwoSided) camera.Submit(*batch->Mesh, _litInside, matrices, {});
+    }
+    // Last, when most of it is hidden already.
     camera.Submit(*_model->StaticMesh, _litInside, {&still, 1}, {.Part = _static.Inside});
     if (_model->Glow->Count > 0)
         submit(*_model->Glow->Mesh, _glow, {_model->Glow->Matrices.data(), static_cast<std::size_t>(_model->Glow->Count)}, false,

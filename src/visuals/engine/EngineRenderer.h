@@ -48,6 +48,9 @@ public:
     /// Of a fully spooled turbocharger on the screen.
     float TurboVisualRevPerSecond = 5;
 
+    /// With room for whatever moves, also in the exploded view.
+    static Platform::Bounds WorldBounds(const EngineModel& model);
+
     /// Draws with these shaders from now on.
     void SetAssets(const EngineVisualAssets& assets);
     void SetModel(std::unique_ptr<EngineModel> model);
@@ -66,6 +69,8 @@ public:
     std::uint32_t CutSides() const;
     bool Animating() const { return _animating; }
     int LastDrawCalls() const { return _drawCalls; }
+    /// Lit in the last update.
+    int FlameCount() const { return _flames; }
     const glm::mat4& CrankMatrix() const { return _crank; }
     const std::array<glm::vec4, MaxCutPlanes>& CutPlanes() const { return _cutPlanes; }
 

@@ -13,7 +13,8 @@ public:
     EnvironmentCube(const EnvironmentCube&) = delete;
     EnvironmentCube& operator=(const EnvironmentCube&) = delete;
 
-    std::uint32_t Texture() const { return _texture; }
+    /// The texture.
+    std::uint32_t Get() const { return _texture; }
 
     /// The unit direction of a place on a face, both coordinates from -1 to 1.
     static glm::vec3 Direction(int face, float u, float v);
