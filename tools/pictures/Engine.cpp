@@ -31,18 +31,17 @@ const Page engine(
             runner.Bridge()->SetControlValue("throttle", 60);
             app.WaitFor([&] { return runner.Frame()->Rpm >= rpm; });
         }
-        // On the way there nothing has to be drawn.
-        auto& view = app.App.Add<EngineView>(&runner);
+        // Exactly as it ran at this moment; on the way there nothing had to be drawn.
+        auto& view = app.App.Add<EngineView>();
+        view.SetConfiguration(runner.Model()->Configuration());
+        view.SetFrame(*runner.Frame(), 0);
+        view.RenderToTexture = false;
         view.SetQuality(static_cast<EngineVisualQuality>(2 - choice("quality", {"high", "medium", "low"})));
         view.SetViewportSize(app.Panel.PixelWidth(), app.Panel.PixelHeight());
         view.SetMode(static_cast<EngineViewMode>(choice("mode", {"cutaway", "solid", "transparent", "exploded"})), true);
         view.SetView(static_cast<EngineViewAngle>(choice("view", {"iso", "front", "side", "top"})), true);
         view.SettleTransitions();
-        auto& image = app.Panel.Root().Make<Platform::Image>();
-        image.Set(Platform::StyleProperty::Width, Platform::Percent(100));
-        image.Set(Platform::StyleProperty::Height, Platform::Percent(100));
-        image.SetTexture(view.TargetTexture());
-        app.Frames(1);
+        view.Tick(0);
     });
 
 }  // namespace

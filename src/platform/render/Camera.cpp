@@ -174,6 +174,7 @@ void Camera::Render() {
     _counts = {};
     _lastShader = nullptr;
     if (Target) {
+        Graphics::Current()->NotePicture(Target->Texture());
         GLint before = 0, viewport[4];
         glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
         glGetIntegerv(GL_VIEWPORT, viewport);

@@ -62,6 +62,8 @@ public:
     bool Enabled = true;
     /// Nothing is drawn without one.
     RenderTexture* Target = nullptr;
+    /// Views submit only to cameras of their own layer.
+    int Layer = 0;
 
     glm::vec3 Position{0}, Forward{0, 0, 1}, Up{0, 1, 0};
     /// In degrees, vertical.

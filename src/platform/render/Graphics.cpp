@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <exception>
+#include <utility>
 
 #include "platform/render/Camera.h"
 #include "platform/system/Log.h"
@@ -50,15 +51,18 @@ bool Graphics::HasPictures() const {
 }
 
 std::span<const std::uint32_t> Graphics::RenderCameras() {
-    _newPictures.clear();
     // A handler may add or remove cameras.
     _rendered = _cameras;
     for (Camera* camera : _rendered)
-        if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target) {
+        if (std::find(_cameras.begin(), _cameras.end(), camera) != _cameras.end() && camera->Enabled && camera->Target)
             camera->Render();
-            _newPictures.push_back(camera->Target->Texture());
-        }
+    _newPictures.clear();
+    std::swap(_newPictures, _drawn);
     return _newPictures;
+}
+
+void Graphics::NotePicture(std::uint32_t texture) {
+    if (std::ranges::find(_drawn, texture) == _drawn.end()) _drawn.push_back(texture);
 }
 
 }  // namespace Torvane::Platform

@@ -28,7 +28,8 @@ public:
 
     /// Some camera is going to draw.
     bool HasPictures() const;
-    /// All enabled cameras, in their order. Returns the textures that show new pictures, until the next call.
+    /// All enabled cameras, in their order. Returns the textures that got a new picture since the last call, until the next
+    /// one.
     std::span<const std::uint32_t> RenderCameras();
 
     bool HasHalfFloatTargets() const { return _halfFloatTargets; }
@@ -36,9 +37,11 @@ public:
 
 private:
     friend class Camera;
+    void NotePicture(std::uint32_t texture);
+
     std::filesystem::path _folder;
     std::vector<Camera*> _cameras, _rendered;
-    std::vector<std::uint32_t> _newPictures;
+    std::vector<std::uint32_t> _drawn, _newPictures;
     std::unordered_map<Text, std::weak_ptr<Shader>, TextHash, std::equal_to<>> _shaders;
     bool _halfFloatTargets = false;
     int _maxSamples = 1;

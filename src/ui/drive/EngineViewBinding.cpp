@@ -12,7 +12,7 @@ EngineViewBinding::EngineViewBinding(Visuals::EngineView& view, Runtime::Torvane
                                      const DriveController& controller)
     : View(view), _viewport(viewport), _controller(controller) {
     view.Initialize();
-    view.Runner = &runner;
+    view.Bind(&runner);
     _textureChanged = view.TargetTextureChanged.Subscribe([this](std::uint32_t texture) { _viewport.SetTexture(texture); });
 
     viewport.SizeChanged.Add([this](EngineViewport::Size pixels) { Resize(pixels); });

@@ -14,8 +14,6 @@ namespace Torvane::Visuals {
 
 namespace {
 
-constexpr float YawPerPixel = 0.0079f, PitchPerPixel = 0.0075f;
-
 glm::vec3 Within(const glm::vec3& pan, const glm::vec3& extents) { return glm::clamp(pan, -extents, extents); }
 float Squared(const glm::vec3& v) { return glm::dot(v, v); }
 
@@ -52,19 +50,26 @@ void EngineCameraRig::SetView(EngineViewAngle view, bool instant) {
     _pan = {};
 }
 
-void EngineCameraRig::Frame(EngineOutline outline, const Platform::Bounds& bounds, bool instant) {
-    _outline = std::move(outline);
-    _fittedFor = {};
+void EngineCameraRig::SetBounds(const Platform::Bounds& bounds, bool instant) {
     _bounds = bounds;
     _panTarget = Within(_panTarget, bounds.Extents);
-    _outlineChanged = !instant;
-    if (!instant) return;
-    _lag = {glm::vec3(0), 0};
-    _pan = _panTarget;
+    if (instant) _pan = _panTarget;
+    EngineOutline box;
+    for (int corner = 0; corner < 8; ++corner)
+        box.Solid.Points.push_back(bounds.Center +
+                                   bounds.Extents * glm::vec3(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1));
+    Frame(std::move(box), instant);
 }
 
-glm::vec3 EngineCameraRig::RoughPosition(const Platform::Bounds& bounds) const {
-    return bounds.Center - Orientation().Forward * (3 * glm::length(bounds.Extents));
+void EngineCameraRig::Frame(EngineOutline outline, bool instant) {
+    _outline = std::move(outline);
+    _fittedFor = {};
+    _outlineChanged = !instant;
+    if (instant) _lag = {glm::vec3(0), 0};
+}
+
+glm::vec3 EngineCameraRig::CameraPosition() const {
+    return _bounds.Center + _pan - Orientation().Forward * (3 * glm::length(_bounds.Extents) * _zoom.Now);
 }
 
 void EngineCameraRig::Rotate(const glm::vec2& delta) {

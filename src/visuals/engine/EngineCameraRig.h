@@ -19,6 +19,7 @@ namespace Torvane::Visuals {
 /// radians, lengths model units.
 class EngineCameraRig {
 public:
+    static constexpr float YawPerPixel = 0.0079f, PitchPerPixel = 0.0075f;
     static constexpr float MinZoom = 0.18f, MaxZoom = 3.2f, MinElevation = -0.5f, MaxElevation = 1.5697963f;
 
     struct Angles {
@@ -37,12 +38,16 @@ public:
     float Zoom() const { return _zoom.Now; }
     float Distance() const { return _distance; }
     EngineViewAngle View() const { return _view; }
+    const glm::vec3& PanOffset() const { return _pan; }
 
     void SetView(EngineViewAngle view, bool instant);
-    /// The view is made for this outline; the bounds say how far one may pan.
-    void Frame(EngineOutline outline, const Platform::Bounds& bounds, bool instant);
-    /// Before an outline is known; only the direction is certain.
-    glm::vec3 RoughPosition(const Platform::Bounds& bounds) const;
+    void Reset(bool instant) { SetView(EngineViewAngle::Iso, instant); }
+    /// The view is made for a box, and one may pan as far as it goes.
+    void SetBounds(const Platform::Bounds& bounds, bool instant);
+    /// The view is made for what is in the box.
+    void Frame(EngineOutline outline, bool instant);
+    /// Roughly, for what has to be known before the next picture; only the direction is certain.
+    glm::vec3 CameraPosition() const;
     void Rotate(const glm::vec2& delta);
     void ZoomBy(float factor, bool immediate);
     /// One notch of the wheel is 100.

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <chrono>
 
+#include "platform/app/Application.h"
 #include "platform/render/Graphics.h"
 #include "platform/system/Log.h"
+#include "platform/ui/Panel.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "visuals/engine/model/EngineModelBuilder.h"
 
@@ -29,28 +31,59 @@ void EngineView::Initialize() {
         return;
     }
     _renderer = std::make_unique<EngineRenderer>(assets);
-    _camera = std::make_unique<Platform::Camera>("EngineViewCamera", -50);
+    _renderer->SetMode(InitialMode, true);
+    _rig.SetView(EngineViewAngle::Iso, true);
+    if (!_camera) {
+        _ownCamera = std::make_unique<Platform::Camera>("EngineViewCamera", -50);
+        UseCamera(*_ownCamera);
+    } else {
+        ApplyQuality();
+    }
+    RefreshModel();
+}
+
+void EngineView::Bind(Runtime::TorvaneRunner* runner) {
+    Runner = runner;
+    _readFor = {};
+    RefreshModel();
+}
+
+void EngineView::UseCamera(Platform::Camera& external) {
+    if (&external == _camera) return;
+    ReleaseCamera();
+    _camera = &external;
+    _camera->Layer = EngineLayer;
     _camera->Background = Background;
     _camera->Enabled = IsEnabled();
-    _camera->BeginRendering.Add([this](Platform::Camera& camera) {
-        if (!_spec) return;
+    _camera->Target = _target.get();
+    _beginRendering = _camera->BeginRendering.Subscribe([this](Platform::Camera& camera) {
+        if (!_spec || camera.Layer != EngineLayer) return;
         const auto start = Clock::now();
         _renderer->Draw(camera);
         _stats.Submissions = _renderer->LastDrawCalls();
         _stats.UpdateMs = _poseMs + MillisecondsSince(start);
     });
-    _rig.SetView(EngineViewAngle::Iso, true);
     ApplyQuality();
-    if (Runner && Runner->Model()) RefreshModel();
+}
+
+void EngineView::ReleaseCamera() {
+    if (!_camera) return;
+    _beginRendering.Reset();
+    _camera->Target = nullptr;
+    if (_camera == _ownCamera.get()) _ownCamera.reset();
+    _camera = nullptr;
 }
 
 void EngineView::EnabledChanged(bool enabled) {
     if (_camera) _camera->Enabled = enabled;
+    if (_onScreen) _onScreen->SetTexture(enabled ? _target->Texture() : 0);
     _stillSeconds = 0;
+    _drawn = false;
 }
 
 void EngineView::Destroyed() {
-    _camera.reset();
+    if (_onScreen) std::exchange(_onScreen, nullptr)->Remove();
+    ReleaseCamera();
     _renderer.reset();
     _target.reset();
 }
@@ -96,12 +129,28 @@ void EngineView::SetViewportSize(int width, int height) {
     _height = std::max(height, 16);
     if (!_camera) return;
     const int targetWidth = _quality.Rendered(_width), targetHeight = _quality.Rendered(_height);
-    if (_target && _target->Width == targetWidth && _target->Height == targetHeight && _target->Samples == _quality.Msaa) return;
+    if (_target && _target->Width == targetWidth && _target->Height == targetHeight && _target->Samples == _quality.Msaa &&
+        RenderToTexture == !_onScreen)
+        return;
     const auto old = std::exchange(_target, std::make_unique<Platform::RenderTexture>("EngineViewTarget", targetWidth,
                                                                                       targetHeight, _quality.Msaa, Background));
     _camera->Target = _target.get();
     _changed = true;
+    if (!RenderToTexture) return ShowOnScreen();
+    if (_onScreen) std::exchange(_onScreen, nullptr)->Remove();
     TargetTextureChanged(_target->Texture());
+}
+
+void EngineView::ShowOnScreen() {
+    using Platform::StyleProperty;
+    if (!_onScreen) {
+        _onScreen = &Platform::Application::Current()->GetPanel().Root().Make<Platform::Image>();
+        _onScreen->Set(StyleProperty::Position, Platform::Position::Absolute);
+        _onScreen->Set(StyleProperty::Width, Platform::Percent(100));
+        _onScreen->Set(StyleProperty::Height, Platform::Percent(100));
+        _onScreen->SendToBack();
+    }
+    _onScreen->SetTexture(IsEnabled() ? _target->Texture() : 0);
 }
 
 void EngineView::SetQuality(EngineVisualQuality tier) {
@@ -138,9 +187,10 @@ void EngineView::SetMode(EngineViewMode mode, bool instant) {
 void EngineView::UpdateFraming(bool instant) {
     const EngineModel* model = Model();
     if (!model) return;
-    FrameFrom(_rig.RoughPosition(model->Bounds), instant);
     const bool apart = Mode() == EngineViewMode::Exploded;
     const Platform::Bounds& bounds = apart ? model->ExplodedBounds : model->Bounds;
+    _rig.SetBounds(bounds, instant);
+    FrameFrom(_rig.CameraPosition(), instant);
     // Wide enough for the shadow on the floor.
     _camera->Shadows = {.On = _quality.Shadows,
                         .Direction = _renderer->KeyDirection,
@@ -150,8 +200,7 @@ void EngineView::UpdateFraming(bool instant) {
 }
 
 void EngineView::FrameFrom(const glm::vec3& cameraPosition, bool instant) {
-    const bool apart = Mode() == EngineViewMode::Exploded;
-    _rig.Frame(_renderer->Outline(cameraPosition), apart ? Model()->ExplodedBounds : Model()->Bounds, instant);
+    _rig.Frame(_renderer->Outline(cameraPosition), instant);
     _framedSides = _renderer->CutSides();
 }
 
@@ -179,15 +228,32 @@ void EngineView::RestWhenStill(float seconds) {
     _camera->Enabled = IsEnabled() && _stillSeconds < FadingSeconds;
 }
 
-void EngineView::Pose(float seconds) {
-    if (!_renderer) return;
+void EngineView::SetFrame(const Runtime::SimFrame& frame, double elapsedMs) {
+    _frame = std::make_shared<const Runtime::SimFrame>(frame);
+    _frameElapsedMs = elapsedMs;
+}
+
+void EngineView::Tick(float seconds) {
+    if (!Pose(seconds)) return;
+    _camera->Render();
+    _drawn = true;
+}
+
+void EngineView::AfterUpdates(float seconds) {
+    Pose(seconds);
+    if (std::exchange(_drawn, false)) _camera->Enabled = false;
+}
+
+bool EngineView::Pose(float seconds) {
+    if (!_renderer) return false;
     const auto start = Clock::now();
-    const Runtime::SimFrame* frame = Runner ? Runner->Frame() : nullptr;
+    Runtime::SimulationBridge* bridge = Runner ? Runner->Bridge() : nullptr;
+    const Runtime::SimFrame* frame = bridge ? Runner->Frame() : _frame.get();
     const bool moves = frame && frame->HasState;
-    if (moves) FollowTune(*frame);
-    if (!_spec) return;
+    if (moves && bridge) FollowTune(*frame);
+    if (!_spec) return false;
     if (moves)
-        _pose.Read(*frame, *_spec, Runner->Bridge()->Host.Clock().NowMs() - frame->PublishedAtMs);
+        _pose.Read(*frame, *_spec, bridge ? bridge->Host.Clock().NowMs() - frame->PublishedAtMs : _frameElapsedMs);
     else
         _pose.Idle(_pose.CrankDegrees);
     _rig.Update(seconds);
@@ -197,6 +263,7 @@ void EngineView::Pose(float seconds) {
     if (_renderer->CutSides() != _framedSides) FrameFrom(_camera->Position, false);
     RestWhenStill(seconds);
     _poseMs = MillisecondsSince(start);
+    return true;
 }
 
 void EngineView::SettleTransitions() {

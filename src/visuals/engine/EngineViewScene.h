@@ -8,10 +8,6 @@
 #include "runtime/platform/TorvaneRunner.h"
 #include "visuals/engine/EngineView.h"
 
-namespace Torvane::Platform {
-class Image;
-}
-
 namespace Torvane::Visuals {
 
 /// The engine view alone on the whole screen, with a panel of switches for developers. The mouse turns and zooms it.
@@ -33,7 +29,6 @@ private:
 
     Runtime::TorvaneRunner& _runner;
     EngineView& _view;
-    Platform::Image* _picture = nullptr;
     Platform::Point _lastMouse;
     bool _dragging = false;
     double _lastClick = -1;
