@@ -24,6 +24,9 @@ struct TrackWheel {
 /// between the axles.
 struct TrackCar {
     static constexpr float DefaultRimShare = 0.7f;
+    // Of the car, without its wing and mudguards
+    static constexpr float Length = 4.46f, Width = 1.92f;
+    static constexpr float WheelRadius = 0.34f, WheelHalfWidth = 0.15f, HalfWheelbase = 1.3f, HalfTrack = 0.86f;
 
     TrackVehicleKind Kind = TrackVehicleKind::Car;
     std::unique_ptr<Platform::Mesh> Body;
@@ -31,8 +34,8 @@ struct TrackCar {
     std::unique_ptr<Platform::Mesh> Wheel, WheelRear;
     std::unique_ptr<Platform::Mesh> LampsOff, LampsBrake, LampsReverse;
     std::unique_ptr<Platform::Mesh> Shadow;
-    float WheelR = 0.34f;
-    float HalfBase = 1.3f, HalfTrackM = 0.86f;
+    float WheelR = WheelRadius;
+    float HalfBase = HalfWheelbase, HalfTrackM = HalfTrack;
     /// Of the wheel's radius. The rear one is 0 where it is the same.
     float RimShare = DefaultRimShare, RimShareRear = 0;
     /// Left empty where WheelList can tell them from the measures.

@@ -149,7 +149,7 @@ TrackCar Build(Color32 paint, bool ghost) {
                   {.Z = axle, .AxleY = car.WheelR, .Radius = 0.415f, .Inner = 0.88f, .Outer = 1.04f, .Top = shade, .Lip = paint});
 
     car.Body = m.ToMesh("TrackCarBody");
-    car.Wheel = WheelMesh(m, car.WheelR, 0.15f, "TrackCarWheel", car.RimShare);
+    car.Wheel = WheelMesh(m, car.WheelR, TrackCar::WheelHalfWidth, "TrackCarWheel", car.RimShare);
     AddLamps(car, m, "TrackCar", -2.232f, {{{0.44f, 0.62f}, {0.74f, 0.64f}, {0.74f, 0.73f}, {0.44f, 0.7f}}},
              LampCorners{{{0.3f, 0.62f}, {0.4f, 0.62f}, {0.4f, 0.7f}, {0.3f, 0.7f}}});
     car.Shadow = ShadowMesh(m, {.HalfWidth = 1.5f, .HalfLength = 2.9f, .Alpha = 150}, "TrackCarShadow");

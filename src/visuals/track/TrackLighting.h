@@ -1,12 +1,15 @@
 #pragma once
 
 #include <glm/vec3.hpp>
+#include <glm/vec4.hpp>
 
 /// The light of a summer day over every track world.
 namespace Torvane::Visuals::TrackLighting {
 
 /// Towards the sun.
 inline constexpr glm::vec3 SunDirection{-0.42118093f, 0.74208075f, 0.52146214f};
+// Of its light, and of what comes from above and from below
+inline constexpr glm::vec4 Sun{0.8f, 0.76f, 0.68f, 1}, SkyAmbient{0.44f, 0.5f, 0.6f, 1}, GroundAmbient{0.3f, 0.29f, 0.26f, 1};
 /// For each metre of air.
 inline constexpr float FogDensity = 1.0f / 2600;
 

@@ -42,21 +42,6 @@ std::unique_ptr<Platform::Mesh> MakeMesh(Text name, int vertices, float unlit, c
     return mesh;
 }
 
-std::unique_ptr<Platform::Mesh> MakeFans(int count) {
-    std::vector<std::uint32_t> indices;
-    for (std::uint32_t center = 0; center < static_cast<std::uint32_t>(count * PuffVertices); center += PuffVertices)
-        for (std::uint32_t a = 0; a < PuffRim; ++a)
-            indices.insert(indices.end(), {center, center + 1 + a, center + 1 + (a + 1) % PuffRim});
-    return MakeMesh("TrackSmoke", count * PuffVertices, 1, indices);
-}
-
-std::unique_ptr<Platform::Mesh> MakeQuads(int count) {
-    std::vector<std::uint32_t> indices;
-    for (std::uint32_t q = 0; q < static_cast<std::uint32_t>(count * 4); q += 4)
-        indices.insert(indices.end(), {q, q + 1, q + 2, q, q + 2, q + 3});
-    return MakeMesh("TrackTyreMarks", count * 4, 0, indices);
-}
-
 void Collapse(Platform::Mesh& mesh) {
     for (TrackVertex& vertex : mesh.Vertices<TrackVertex>()) vertex.Position = glm::vec3(0);
     mesh.MarkVertices();
@@ -64,7 +49,22 @@ void Collapse(Platform::Mesh& mesh) {
 
 }  // namespace
 
-TrackSlideEffects::TrackSlideEffects() : Smoke(MakeFans(Puffs)), Road(MakeQuads(Marks)) {
+std::unique_ptr<Platform::Mesh> TrackSlideEffects::Fans(Text name, int count) {
+    std::vector<std::uint32_t> indices;
+    for (std::uint32_t center = 0; center < static_cast<std::uint32_t>(count * PuffVertices); center += PuffVertices)
+        for (std::uint32_t a = 0; a < PuffRim; ++a)
+            indices.insert(indices.end(), {center, center + 1 + a, center + 1 + (a + 1) % PuffRim});
+    return MakeMesh(std::move(name), count * PuffVertices, 1, indices);
+}
+
+std::unique_ptr<Platform::Mesh> TrackSlideEffects::Quads(Text name, int count, float unlit) {
+    std::vector<std::uint32_t> indices;
+    for (std::uint32_t q = 0; q < static_cast<std::uint32_t>(count * 4); q += 4)
+        indices.insert(indices.end(), {q, q + 1, q + 2, q, q + 2, q + 3});
+    return MakeMesh(std::move(name), count * 4, unlit, indices);
+}
+
+TrackSlideEffects::TrackSlideEffects() : Smoke(Fans("TrackSmoke", Puffs)), Road(Quads("TrackTyreMarks", Marks, 0)) {
     _puffs.fill({glm::vec3(0), glm::vec3(0), PuffLife, 0});
 }
 

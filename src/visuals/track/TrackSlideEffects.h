@@ -16,6 +16,10 @@ public:
 
     TrackSlideEffects();
 
+    // Blank meshes for so many of each
+    static std::unique_ptr<Platform::Mesh> Fans(Text name, int count);
+    static std::unique_ptr<Platform::Mesh> Quads(Text name, int count, float unlit);
+
     /// Soft discs that face the camera, and quads on the road.
     const std::unique_ptr<Platform::Mesh> Smoke, Road;
 

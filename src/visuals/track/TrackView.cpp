@@ -32,6 +32,7 @@ void TrackView::Initialize() {
     _camera->Near = 0.3f;
     _camera->Far = 9000;
     _camera->Enabled = false;
+    _camera->Layer = TrackLayer;
     _camera->BeginRendering.Add([this](Platform::Camera& camera) { Submit(camera); });
     ApplyQuality();
     BuildVehicles();
@@ -118,6 +119,7 @@ void TrackView::SetStartLights(int ambers, bool green) {
 }
 
 void TrackView::Submit(Platform::Camera& camera) {
+    if (camera.Layer != TrackLayer) return;
     // The nearest things first: what they cover needs no colours.
     SubmitVehicles(camera);
     SubmitWorld(camera);

@@ -24,6 +24,9 @@ enum class TrackCameraMode : std::int32_t { Chase, Overview };
 /// the opponent, and the ghost of the best lap. Hidden, it costs nothing and keeps its world.
 class TrackView : public Platform::Component {
 public:
+    /// Of the camera.
+    static constexpr int TrackLayer = 29;
+
     TrackView() : Component("TrackView") {}
 
     /// The picture has moved to a new texture, or to none (0); the old one is gone after this.
@@ -33,6 +36,8 @@ public:
     float CameraSide = 0, CameraBack = 0, CameraLift = 0;
     float LookYaw = 0, LookPitch = 0;
     TrackCameraMode CameraMode = TrackCameraMode::Chase;
+    /// Of the vehicles built from now on; the ghost has the player's.
+    Platform::Color32 Paint{255, 138, 31, 255}, OpponentPaint{58, 124, 214, 255};
 
     /// 0 without one. Its lowest row is the first.
     std::uint32_t TargetTexture() const { return _target ? _target->Texture() : 0; }
@@ -44,6 +49,8 @@ public:
     TrackVehicleKind Vehicle() const { return _vehicle; }
     EngineVisualQuality Quality() const { return _quality.Tier; }
     bool Shown() const { return _shown; }
+    bool GhostShown() const { return _ghostShown; }
+    bool BrakeGlowShown() const { return _glow && _glow->Level() > 0; }
     /// From the middle of the player's vehicle to its nose.
     float NoseM() const { return _player ? _player->Car.NoseM : TrackCar{}.NoseM; }
 

@@ -10,7 +10,6 @@ namespace Torvane::Visuals {
 
 namespace {
 
-constexpr Platform::Color32 Paint{255, 138, 31, 255}, OpponentPaint{58, 124, 214, 255};
 /// A frame that took longer moves things no further.
 constexpr float LongestFrameSeconds = 0.1f;
 constexpr float BodyEaseSeconds = 0.12f;
