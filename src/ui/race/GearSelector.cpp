@@ -22,7 +22,7 @@ Text ManualName(int gear) { return gear < 0 ? Text("MR") : gear == 0 ? Text("M")
 }  // namespace
 
 GearSelector::GearSelector() : Element("rs-shift") {
-    for (Cell& cell : _cells) {
+    for (CellParts& cell : _cells) {
         cell.Box = &Ui::Box("rs-shift__cell", *this);
         cell.Box->Pickable = false;
         cell.Caption = &Ui::Text({}, "rs-shift__label", *cell.Box);
@@ -94,7 +94,7 @@ void GearSelector::Move(Point position) {
 
 void GearSelector::End(Point position, bool cancelled) {
     _holder = None;
-    for (const Cell& cell : _cells) cell.Box->RemoveClass("is-pressed");
+    for (const CellParts& cell : _cells) cell.Box->RemoveClass("is-pressed");
     const bool slid = std::exchange(_sliding, false), shifted = std::exchange(_shifted, false);
     const int hovered = std::exchange(_hover, None);
     const auto target = static_cast<RaceGearMode>(slid ? hovered : CellAt(position));
@@ -117,7 +117,7 @@ void GearSelector::Draw(const State& state) {
     const int chosen = state.Sliding ? state.Hover : gate ? 1 : static_cast<int>(state.Mode);
     const Text gateNames[] = {"+", ManualName(state.Gear), "−"};
     for (int i = 0; i < 3; i++) {
-        const Cell& cell = _cells[static_cast<std::size_t>(i)];
+        const CellParts& cell = _cells[static_cast<std::size_t>(i)];
         cell.Caption->SetText(gate ? gateNames[i] : ModeNames[i]);
         cell.Box->SetClass("is-on", i == chosen);
         cell.Box->SetClass("is-step", gate && i != 1);

@@ -27,6 +27,11 @@ public:
     bool TapSelects = false;
 
     RaceGearMode Mode() const { return _shown.Mode; }
+    /// A finger is choosing.
+    bool Sliding() const { return _sliding; }
+    // From the top: 0 to 2
+    const Element& Cell(int index) const { return *_cells[static_cast<std::size_t>(index)].Box; }
+    const Text& CellText(int index) const { return _cells[static_cast<std::size_t>(index)].Caption->GetText(); }
     /// With every frame; the gear is -1 in reverse and 0 in neutral.
     void Show(RaceGearMode mode, int gear) { Draw({mode, gear, _sliding, _hover}); }
 
@@ -36,7 +41,7 @@ public:
 
 private:
     static constexpr int None = -1;
-    struct Cell {
+    struct CellParts {
         Element* Box;
         Label* Caption;
     };
@@ -55,7 +60,7 @@ private:
     void Draw(const State& state);
     void ListenToPointers();
 
-    std::array<Cell, 3> _cells;
+    std::array<CellParts, 3> _cells;
     State _shown;
     /// Who holds it; None when free.
     int _holder = None;

@@ -103,4 +103,6 @@ bool LookAround::HintIsDue(float seconds) {
     return hintShown = true;
 }
 
+void LookAround::ResetHint() { hintShown = false; }
+
 }  // namespace Torvane::UI

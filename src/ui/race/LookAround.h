@@ -17,9 +17,13 @@ public:
     void FollowMouse(Element& picture, const TouchControlRouter& touches);
     /// Behind the car, as a race begins.
     void Reset();
+    /// By a finger or the mouse.
+    bool Held() const { return _holder.has_value(); }
     void Tick(float seconds, double kph);
     /// True once, in the frame in which a user who has never looked around may be told that one can.
     bool HintIsDue(float seconds);
+    /// It may come once more.
+    static void ResetHint();
 
     bool TouchBegan(int finger, Point position) override;
     void TouchMoved(int finger, Point position) override;

@@ -105,12 +105,10 @@ PressButton& RaceScreen::AddPad(Element& parent, float direction) {
     Element& arrow = Ui::Box("rs-pad__arrow", pad);
     arrow.Pickable = false;
     arrow.SetPainter([direction](Platform::Painter& painter) { DrawArrow(painter, direction); });
-    pad.Pressed.Add([this] { Steer(); });
-    pad.Released.Add([this](bool) { Steer(); });
+    pad.Pressed.Add([this] { _controller.SetPadSteer(SteerInput()); });
+    pad.Released.Add([this](bool) { _controller.SetPadSteer(SteerInput()); });
     return pad;
 }
-
-void RaceScreen::Steer() { _controller.SetPadSteer(static_cast<int>(_left->IsHeld()) - static_cast<int>(_right->IsHeld())); }
 
 void RaceScreen::RouteTouches() {
     for (PressButton* button : {_menuButton, _left, _right, &_pedals->Brake(), &_pedals->Handbrake(), &_pedals->Throttle()})

@@ -57,13 +57,20 @@ public:
     /// Starts, cancels or repeats a drag race.
     void PressGo();
 
+    /// Of the pads: +1 is left, -1 right, 0 none or both.
+    int SteerInput() const { return static_cast<int>(_left->IsHeld()) - static_cast<int>(_right->IsHeld()); }
+    const LookAround& LookPad() const { return _look; }
+    /// One of the menu's items.
+    bool InMenu(const Element& element) const { return element.Parent() == _menu; }
+    /// The user may be told once more that one can look around.
+    static void ResetLookHint() { LookAround::ResetHint(); }
+
 private:
     void BuildDisplays(Element& hud);
     void BuildSteering(Element& hud);
     PressButton& AddPad(Element& parent, float direction);
     void RouteTouches();
     void FitSize();
-    void Steer();
 
     void Open(Visuals::TrackView& view, RaceDisplay& display);
     void FollowView(Visuals::TrackView& view);

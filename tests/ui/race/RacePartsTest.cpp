@@ -69,6 +69,22 @@ TEST(LookAround, TurnsAfterATapAndSwingsBack) {
     EXPECT_EQ(look.Pitch, 0);
 }
 
+TEST(LookAround, IsHintedOnce) {
+    const TestApp app({.Width = 64, .Height = 64});
+    const auto hints = [] {
+        LookAround look;
+        look.Reset();
+        int hints = 0;
+        for (int i = 0; i < 10; i++) hints += look.HintIsDue(1);
+        return hints;
+    };
+    LookAround::ResetHint();
+    EXPECT_EQ(hints(), 1);
+    EXPECT_EQ(hints(), 0);
+    LookAround::ResetHint();
+    EXPECT_EQ(hints(), 1);
+}
+
 TEST(DragRun, GoesOnBehindTheFinish) {
     Runtime::SimFrame frame;
     DragRun run;
