@@ -30,7 +30,7 @@ BENCHMARK_CAPTURE(BuildEngineModel, inlineFour, R"({"layout":"inline","cylinders
 // Promised: below 0.15 ms.
 void PoseEngine(benchmark::State& state) {
     TestApp app;
-    EngineRenderer renderer(EngineVisualAssets::Load());
+    EngineRenderer renderer(EngineVisualAssets::LoadDefault());
     renderer.SetModel(EngineModelBuilder::Build(Spec(V8), 1));
     EnginePose pose;
     pose.Bind(renderer.Model()->Spec);

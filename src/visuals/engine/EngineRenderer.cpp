@@ -43,7 +43,7 @@ bool Ease(float& value, float target, float share) {
 
 }  // namespace
 
-EngineVisualAssets EngineVisualAssets::Load(bool details) {
+EngineVisualAssets EngineVisualAssets::LoadDefault(bool details) {
     Platform::Graphics* graphics = Platform::Graphics::Current();
     if (!graphics) return {};
     const char* variant = details ? "" : "LOW";

@@ -21,7 +21,7 @@ struct EngineVisualAssets {
     std::shared_ptr<Platform::Shader> LitShader, InsideShader, ShadowShader, GhostShader, LinesShader, GlowShader, StageShader;
 
     /// Without details they know neither surface grain nor shadows.
-    static EngineVisualAssets Load(bool details = true);
+    static EngineVisualAssets LoadDefault(bool details = true);
     bool IsComplete() const { return LitShader && InsideShader && GhostShader && LinesShader && GlowShader && StageShader; }
 };
 

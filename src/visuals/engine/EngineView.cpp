@@ -159,7 +159,9 @@ void EngineView::SetQuality(EngineVisualQuality tier) {
     if (_spec) SetSpec(EngineVisualSpec(*_spec), true);
 }
 
-EngineVisualAssets EngineView::LoadAssets() const { return EngineVisualAssets::Load(_quality.SurfaceDetail || _quality.Shadows); }
+EngineVisualAssets EngineView::LoadAssets() const {
+    return EngineVisualAssets::LoadDefault(_quality.SurfaceDetail || _quality.Shadows);
+}
 
 void EngineView::ApplyQuality() {
     if (!_renderer) return;

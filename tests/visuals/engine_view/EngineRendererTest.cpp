@@ -45,7 +45,7 @@ private:
     TestApp _app{{.Width = 64, .Height = 64}};
 
 public:
-    EngineRenderer Renderer{EngineVisualAssets::Load()};
+    EngineRenderer Renderer{EngineVisualAssets::LoadDefault()};
     EnginePose Pose;
 };
 

@@ -92,8 +92,7 @@ void SetPart(MeshBuilder& builder, int material, int cutGroup, PartFlags flags, 
 }
 
 void Hex(MeshBuilder& builder, const glm::vec3& at, float radius, float height, const glm::quat& rotation) {
-    const glm::vec2 profile[] = {{0, 0}, {radius, 0}, {radius, height}, {0, height}};
-    builder.Lathe(profile, at, rotation, 6, HexCrease);
+    builder.Lathe(Hex(radius, height), at, rotation, 6, HexCrease);
 }
 
 void Band(MeshBuilder& builder, const Polygon2D::Outline& loop, float thickness, float z0, float z1) {

@@ -138,6 +138,10 @@ int NearestIndex(std::span<const glm::vec3> points, float z);
 void SetPart(MeshBuilder& builder, int material, int cutGroup, PartFlags flags, const glm::vec3& explode, float occlusion,
              float heat);
 inline constexpr float HexCrease = 10;
+/// The profile that is turned into a nut or bolt head with six sides.
+constexpr std::array<glm::vec2, 4> Hex(float radius, float height) {
+    return {{{0, 0}, {radius, 0}, {radius, height}, {0, height}}};
+}
 /// A six-sided nut or bolt head that stands on a point; without a turn it rises along y.
 void Hex(MeshBuilder& builder, const glm::vec3& at, float radius, float height,
          const glm::quat& rotation = glm::quat(1, 0, 0, 0));
