@@ -7,6 +7,7 @@
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "ui/kit/NumberText.h"
+#include "ui/kit/StatBox.h"
 #include "ui/session/DriveController.h"
 
 namespace Torvane::UI {
@@ -37,11 +38,7 @@ ChallengeCard::ChallengeCard(DriveController& controller) : Element("card challe
 
 void ChallengeCard::BuildRecords() {
     Element& grid = Ui::Box("stat-grid", *this);
-    const auto stat = [&](const Text& label, const Text& unit) {
-        Element& box = Ui::Box("stat", grid);
-        Ui::Text(label, "stat__label", box);
-        return &box.Make<NumberLabel>(unit, "stat__value");
-    };
+    const auto stat = [&](const Text& title, const Text& unit) { return &grid.Make<StatBox>(title).AddNumber(unit); };
     _times = {stat("0–100 km/h", " s"), stat("0–200 km/h", " s"), stat("0–300 km/h", " s")};
     _topSpeed = stat("最高车速", " km/h");
     _peakPower = stat("峰值功率", " PS");

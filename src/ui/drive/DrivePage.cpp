@@ -2,6 +2,7 @@
 
 #include "ui/kit/NumberText.h"
 #include "ui/kit/Refreshing.h"
+#include "ui/kit/StatBox.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
@@ -13,12 +14,6 @@ constexpr Text TouchNotice = "长按启动点火 · 上推节气门加速，按�
 // Once the engine turns
 constexpr Text MouseDriving = "W / ↑ 加油，S / ↓ 刹车，Q / E 换挡";
 constexpr Text TouchDriving = "上推节气门加速，按住刹车减速，− / + 换挡";
-
-NumberLabel& MakeStat(const Text& title, const Text& unit, Element& parent) {
-    Element& stat = Ui::Box("stat", parent);
-    Ui::Text(title, "stat__label", stat);
-    return stat.Make<NumberLabel>(unit, "stat__value");
-}
 
 NumberLabel& MakeFact(const Text& title, const Text& unit, Element& parent) {
     Element& fact = Ui::Box("fact", parent);
@@ -85,10 +80,10 @@ void DrivePage::BuildCoreCard() {
     Element& core = Ui::Card({}, "核心仪表", *_cockpit, "cockpit__core").Card;
     _gauges.Build(GaugeGroup::Core, Ui::Box("gauge-grid gauge-grid--core", core));
     Element& stats = Ui::Box("stat-grid stat-grid--two core-stats", core);
-    _power = &MakeStat("发动机功率", " kW", stats);
-    _torque = &MakeStat("实时扭矩", " N·m", stats);
-    _wheelPower = &MakeStat("轮上功率", " kW", stats);
-    _fuelFlow = &MakeStat("燃油消耗", " L/h", stats);
+    _power = &stats.Make<StatBox>("发动机功率").AddNumber(" kW");
+    _torque = &stats.Make<StatBox>("实时扭矩").AddNumber(" N·m");
+    _wheelPower = &stats.Make<StatBox>("轮上功率").AddNumber(" kW");
+    _fuelFlow = &stats.Make<StatBox>("燃油消耗").AddNumber(" L/h");
 }
 
 void DrivePage::BuildStatusStrip() {

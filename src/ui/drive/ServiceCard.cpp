@@ -1,5 +1,6 @@
 #include "ui/drive/ServiceCard.h"
 
+#include "ui/kit/StatBox.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::UI {
@@ -56,16 +57,12 @@ void ServiceCard::BuildFuelSettings() {
 
 void ServiceCard::BuildLevels() {
     Element& levels = Ui::Box("stat-grid service-card__levels", *this);
-    const auto level = [&](const Text& title, const Text& unit, Label** label = nullptr) {
-        Element& stat = Ui::Box("stat", levels);
-        Label& made = Ui::Text(title, "stat__label", stat);
-        if (label) *label = &made;
-        return &stat.Make<NumberLabel>(unit, "stat__value");
-    };
-    _fuel = level("燃油", " L", &_fuelTitle);
-    _oil = level("机油液位", "%");
-    _battery = level("电池电量", "%");
-    _voltage = level("电压", " V");
+    StatBox& fuel = levels.Make<StatBox>("燃油");
+    _fuelTitle = &fuel.Title;
+    _fuel = &fuel.AddNumber(" L");
+    _oil = &levels.Make<StatBox>("机油液位").AddNumber("%");
+    _battery = &levels.Make<StatBox>("电池电量").AddNumber("%");
+    _voltage = &levels.Make<StatBox>("电压").AddNumber(" V");
 }
 
 void ServiceCard::BuildButtons() {
