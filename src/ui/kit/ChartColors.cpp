@@ -1,6 +1,7 @@
 #include "ui/kit/ChartColors.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ui/kit/UiColors.h"
 
@@ -26,7 +27,10 @@ Color ChartColors::Stroke(int stage) {
     }
 }
 
-int ChartColors::StageOf(float phase) { return static_cast<int>(Limited(phase / 180, Strokes::Compress)); }
+int ChartColors::StageOf(double phase) {
+    const double stroke = phase / 180;
+    return stroke > 0 && std::isfinite(stroke) ? static_cast<int>(std::min<double>(stroke, Strokes::Compress)) : 0;
+}
 
 Color ChartColors::Heat(float t) {
     constexpr Color Keys[] = {Intake, Exhaust, Compress, Power, HotWhite};

@@ -25,7 +25,7 @@ struct ChartColors {
     static const Text StrokeNames[4];
     static Color Stroke(int stage);
     /// For degrees from the beginning of the power stroke.
-    static int StageOf(float phase);
+    static int StageOf(double phase);
 
     /// From cold to hot, 0 to 1.
     static Color Heat(float t);

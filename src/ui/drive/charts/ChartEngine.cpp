@@ -18,7 +18,7 @@ using Physics::JsMath::NumberToString;
 
 namespace {
 
-constexpr double Cycle = 720;
+constexpr double Cycle = ChartEngine::Cycle;
 /// A longer firing order is cut off.
 constexpr int ShownOrder = 16;
 
@@ -162,11 +162,6 @@ ChartEngine ChartEngine::Build(Tuning::TuningModel& model) {
 }
 
 double ChartEngine::Phase(int entry, double crank) const { return Wrap(crank - Entries[static_cast<std::size_t>(entry)].Deg); }
-
-int ChartEngine::StrokeOf(double phase) {
-    const double stroke = phase / 180;
-    return stroke >= 3 && std::isfinite(stroke) ? 3 : stroke > 0 && std::isfinite(stroke) ? static_cast<int>(stroke) : 0;
-}
 
 int ChartEngine::FiringIndexAt(double crank) const {
     int last = -1;

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "ui/kit/ChartColors.h"
 #include "visuals/engine/model/EngineVisualSpec.h"
 
 namespace Torvane::Tuning {
@@ -36,6 +37,8 @@ struct ChartEngine {
         std::vector<int> Entries;
     };
 
+    static constexpr double Cycle = 720;
+
     Text Id;
     /// Absent when the engine can't be drawn in 3D.
     std::optional<Visuals::EngineVisualSpec> Spec;
@@ -55,7 +58,7 @@ struct ChartEngine {
     /// More than there are entries where one stands for several.
     int PhysicalCylinders = 0;
     /// The shortest time from one firing to the next; those at once don't count.
-    double MinGapDeg = 720;
+    double MinGapDeg = Cycle;
     Text FiringOrderText, IntervalText;
 
     double DisplacementL = 0;  ///< L, NaN when unknown
@@ -77,8 +80,8 @@ struct ChartEngine {
     int Count() const { return static_cast<int>(Entries.size()); }
     /// Since the entry fired, 0 to 720.
     double Phase(int entry, double crank) const;
-    /// 0 power, 1 exhaust, 2 intake, 3 compression
-    static int StrokeOf(double phase);
+    /// As ChartColors::Strokes counts them.
+    static int StrokeOf(double phase) { return ChartColors::StageOf(phase); }
     /// The entry that fired last; for entries in the order of their angles.
     int FiringIndexAt(double crank) const;
     static Text BankName(std::string_view key, bool rotary, int index);

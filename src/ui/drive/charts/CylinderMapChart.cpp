@@ -14,7 +14,6 @@ namespace Torvane::UI {
 namespace {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr double Cycle = 720;
 // Of the engine, in °C
 constexpr double WarmFrom = 58, HotFrom = 101;
 // From here on a cylinder is marked.
@@ -141,7 +140,7 @@ CylinderMapChart::Reading CylinderMapChart::Read(const Cell& cell, const ChartCo
     const ChartEngine& engine = *Engine();
     const Runtime::SimFrame& frame = *context.Frame;
     const Runtime::DamageFrame& damage = frame.Damage;
-    const double period = Cycle / static_cast<double>(cell.Entries.size());
+    const double period = ChartEngine::Cycle / static_cast<double>(cell.Entries.size());
     Reading now{.Entry = cell.Entries.front(), .Progress = 1};
     now.Cut = frame.EngineFlow.FuelCut || frame.EngineFlow.LimiterFuelCut;
     for (const int entry : cell.Entries) {
@@ -165,7 +164,7 @@ CylinderMapChart::Reading CylinderMapChart::Read(const Cell& cell, const ChartCo
 
 void CylinderMapChart::DrawCell(ChartMesh& mesh, const Cell& cell, const ChartContext& context) const {
     const Reading now = Read(cell, context);
-    const double phase = now.Progress * Cycle;
+    const double phase = now.Progress * ChartEngine::Cycle;
     const int stroke = ChartEngine::StrokeOf(phase);
     const auto lastFired = static_cast<int>(std::fmod(std::fabs(context.Frame->LastFiringIndex), Engine()->Count()));
     const bool fires = context.Running && now.Entry == lastFired;

@@ -11,7 +11,7 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr double Cycle = 720, Stroke = 180;
+constexpr double Cycle = ChartEngine::Cycle, Stroke = 180;
 constexpr float AxisHeight = 20, ColumnGap = 14;
 /// So many rows fit into one column.
 constexpr int LongestColumn = 32;

@@ -9,11 +9,11 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr double MostBars = 48, Silence = -120;
-
-bool IsWhole(double value) { return std::fabs(value - RoundHalfEven(value)) <= 1e-6; }
+constexpr double MostBars = 48;
 
 }  // namespace
+
+bool IsWholeOrder(double order) { return std::fabs(order - RoundHalfEven(order)) <= 1e-6; }
 
 OrderSpectrum OrderSpectrum::Plan(double firingOrder) {
     OrderSpectrum plan;
@@ -21,7 +21,7 @@ OrderSpectrum OrderSpectrum::Plan(double firingOrder) {
     if (span / plan.Step > MostBars) {
         plan.Step = 1;
         while (plan.Step < 8 && span / plan.Step > MostBars) plan.Step *= 2;
-        while (plan.Step > 0.5 && !IsWhole(firingOrder / plan.Step)) plan.Step /= 2;
+        while (plan.Step > 0.5 && !IsWholeOrder(firingOrder / plan.Step)) plan.Step /= 2;
     }
     plan.Bars = std::min(MaxBars, static_cast<int>(std::ceil(span / plan.Step)));
     return plan;

@@ -14,7 +14,7 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr float Silence = -120, FallPerReading = 3;
+constexpr float FallPerReading = 3;
 // Of a bar that is empty, and from there to a full one, in dB
 constexpr float BarBottom = -90, BarRange = 78;
 /// Below it the engine has no orders.
@@ -22,9 +22,7 @@ constexpr double LowestRpm = 60;
 
 TextCache levels([](std::int64_t db) { return Text(NumberText::Int(db).Str() + " dBFS"); }, 4096);
 
-bool IsWhole(double value) { return std::fabs(value - RoundHalfEven(value)) <= 1e-6; }
-
-std::string OrderText(double order) { return Physics::Js::ToFixed(order, IsWhole(order) ? 0 : 1) + "×"; }
+std::string OrderText(double order) { return Physics::Js::ToFixed(order, IsWholeOrder(order) ? 0 : 1) + "×"; }
 
 }  // namespace
 
@@ -44,7 +42,7 @@ SoundChart::SoundChart() : ChartTile("声音波形 · 阶次谱", "chart-tile--s
     AddLegend("signal", "输出波形");
     AddLegend("intake", "阶次能量");
     AddLegend("power", "点火阶次");
-    _shown.fill(Silence);
+    _shown.fill(OrderSpectrum::Silence);
 }
 
 float SoundChart::DesiredHeight(float width) const { return std::clamp(0.6f * width, 190.0f, 300.0f); }
@@ -53,7 +51,7 @@ void SoundChart::OnEngine() {
     _firingOrder = Engine()->Rotary ? Engine()->Rotors : std::max(1, Engine()->PhysicalCylinders) * 0.5;
     _orders = OrderSpectrum::Plan(_firingOrder);
     _firingBar = _orders.BarOf(_firingOrder);
-    _shown.fill(Silence);
+    _shown.fill(OrderSpectrum::Silence);
 }
 
 float SoundChart::BarX(int bar) const {
@@ -93,7 +91,8 @@ void SoundChart::PlaceOrders() {
     for (int bar = 0; bar < _orders.Bars; bar++) {
         const double order = (bar + 1) * _orders.Step;
         const float x = BarX(bar);
-        if (bar == _firingBar || !IsWhole(order) || x - lastX < 30 || std::fabs(x - firingX) < 42 || x > _spectrum.Right() - 8)
+        if (bar == _firingBar || !IsWholeOrder(order) || x - lastX < 30 || std::fabs(x - firingX) < 42 ||
+            x > _spectrum.Right() - 8)
             continue;
         Labels().Place(OrderText(order), x, y, Center);
         lastX = x;
@@ -122,7 +121,7 @@ void SoundChart::DrawWave(ChartMesh& mesh) {
 
 void SoundChart::ReadSpectrum(const ChartContext& context) {
     std::array<float, OrderSpectrum::MaxBars> now;
-    now.fill(Silence);
+    now.fill(OrderSpectrum::Silence);
     if (const auto* output = Platform::AudioOutput::Current(); output && context.Ready && context.Frame->Rpm > LowestRpm) {
         output->Tap().Spectrum(_magnitudes);
         _orders.Compute(_magnitudes, output->SampleRate(), context.Frame->Rpm, now);
@@ -136,7 +135,7 @@ void SoundChart::DrawBars(ChartMesh& mesh) const {
         const float level = std::clamp((_shown[static_cast<std::size_t>(bar)] - BarBottom) / BarRange, 0.0f, 1.0f);
         const float height = std::max(level * _spectrum.Height, 1.0f);
         const Color color = bar == _firingBar ? ChartColors::Power
-                            : IsWhole((bar + 1) * _orders.Step / _firingOrder)
+                            : IsWholeOrder((bar + 1) * _orders.Step / _firingOrder)
                                 ? ChartColors::Power.WithAlpha(0.55f)
                                 : ChartColors::Intake.WithAlpha(0.35f + 0.6f * level);
         mesh.FillRect({BarX(bar) - width / 2, _spectrum.Bottom() - height, width, height}, color);
