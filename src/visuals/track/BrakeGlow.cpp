@@ -25,7 +25,7 @@ std::unique_ptr<Platform::Mesh> MakeRings() {
     for (const float x : {-TrackCarBuilder::DiscX - Proud, TrackCarBuilder::DiscX + Proud}) {
         const auto first = static_cast<std::uint32_t>(vertices.size());
         for (int k = 0; k < RingSides; ++k) {
-            const float angle = TwoPi * static_cast<float>(k) / RingSides;
+            const float angle = StepAngle(k, RingSides);
             for (const float radius : {TrackCarBuilder::DiscInner, TrackCarBuilder::DiscOuter})
                 vertices.push_back({{x, std::sin(angle) * radius, std::cos(angle) * radius}, {x, 0, 0}, {}, Unlit});
             const std::uint32_t inner = first + static_cast<std::uint32_t>(k) * 2;
@@ -41,7 +41,7 @@ std::unique_ptr<Platform::Mesh> MakeSpill() {
     std::vector<TrackVertex> vertices{{glm::vec3(0), up, {}, Unlit}};
     std::vector<std::uint32_t> indices;
     for (std::uint32_t i = 0; i < SpillSides; ++i) {
-        const float angle = TwoPi * static_cast<float>(i) / SpillSides;
+        const float angle = StepAngle(static_cast<int>(i), SpillSides);
         vertices.push_back({{std::cos(angle), 0, std::sin(angle)}, up, {}, Unlit});
         indices.insert(indices.end(), {0, 1 + (i + 1) % SpillSides, 1 + i});
     }

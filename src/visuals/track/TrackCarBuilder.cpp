@@ -172,7 +172,7 @@ std::unique_ptr<Platform::Mesh> BrakeMesh() {
             m.Quad(at(x0, r0, t0), at(x0, r0, t1), at(x1, r1, t1), at(x1, r1, t0), colour);
         };
         for (int k = 0; k < segments; ++k) {
-            const float t0 = TwoPi * static_cast<float>(k) / segments, t1 = TwoPi * static_cast<float>(k + 1) / segments;
+            const float t0 = StepAngle(k, segments), t1 = StepAngle(k + 1, segments);
             band(t0, t1, DiscX, DiscInner, DiscX, DiscOuter, k % 2 == 0 ? steel : steelLight);
             band(t0, t1, DiscX, DiscOuter, 0.3f, DiscOuter, edge);
             band(t0, t1, bellX, bellRadius, DiscX, DiscInner, edge);

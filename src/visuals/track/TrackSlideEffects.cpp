@@ -128,7 +128,7 @@ void TrackSlideEffects::LayMark(WheelTrail& trail, const glm::vec3& at, float sl
 void TrackSlideEffects::MoveSmoke(float seconds, const glm::vec3& eyeRight, const glm::vec3& eyeUp) {
     std::array<glm::vec3, PuffRim> rim;
     for (std::size_t j = 0; j < rim.size(); ++j) {
-        const float angle = TwoPi * static_cast<float>(j) / PuffRim;
+        const float angle = StepAngle(static_cast<int>(j), PuffRim);
         rim[j] = eyeRight * std::cos(angle) + eyeUp * std::sin(angle);
     }
     const float drag = std::exp(-seconds / DragSeconds);

@@ -11,8 +11,6 @@ namespace {
 
 const glm::vec3 Mirror(-1, 1, 1);
 
-float StepAngle(int step, int steps) { return TwoPi * static_cast<float>(step) / static_cast<float>(steps); }
-
 }  // namespace
 
 Color32 Scale(Color32 paint, float k) {

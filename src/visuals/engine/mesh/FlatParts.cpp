@@ -131,7 +131,7 @@ void MeshBuilder::BoredBlock(const glm::mat4& frame, float width, float y0, floa
         for (std::size_t k = 0; k < boreZ.size(); ++k) {
             const float e0 = cellEdges[k] - boreZ[k], e1 = cellEdges[k + 1] - boreZ[k];
             std::vector<float> angles;
-            for (int i = 0; i < segments; ++i) angles.push_back(static_cast<float>(i) * TwoPi / static_cast<float>(segments));
+            for (int i = 0; i < segments; ++i) angles.push_back(StepAngle(i, segments));
             // The ring meets the corners of its cell exactly.
             for (const glm::vec2& corner : {glm::vec2(w, e1), glm::vec2(-w, e1), glm::vec2(-w, e0), glm::vec2(w, e0)}) {
                 const float angle = std::atan2(corner.y, corner.x);
@@ -169,7 +169,7 @@ void MeshBuilder::BoredBlock(const glm::mat4& frame, float width, float y0, floa
     for (const float z : boreZ) {
         const int first = VertexCount();
         for (int i = 0; i <= segments; ++i) {
-            const float angle = static_cast<float>(i) * TwoPi / static_cast<float>(segments);
+            const float angle = StepAngle(i, segments);
             const glm::vec3 outwards(std::cos(angle), 0, std::sin(angle));
             for (const float y : {y0, y1}) Vertex(outwards * boreRadius + glm::vec3(0, y, z), -outwards, {angle * boreRadius, y});
         }

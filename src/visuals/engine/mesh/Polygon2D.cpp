@@ -145,7 +145,7 @@ Outline Gear(float rootRadius, float tipRadius, int teeth) {
 Outline Rotor(float radius, float bulge, int segmentsPerFlank) {
     Outline outline;
     const auto apex = [&](int k) {
-        const float angle = TwoPi * static_cast<float>(k % 3) / 3;
+        const float angle = StepAngle(k % 3, 3);
         return radius * glm::vec2(std::cos(angle), std::sin(angle));
     };
     for (int k = 0; k < 3; ++k) {

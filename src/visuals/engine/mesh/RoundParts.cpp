@@ -130,7 +130,7 @@ void MeshBuilder::Tube(std::span<const glm::vec3> controlPoints, float radius, i
         endTangent = tangent;
     }
     const auto around = [&](std::size_t k, int i) {
-        const float angle = static_cast<float>(i) * TwoPi / static_cast<float>(segments);
+        const float angle = StepAngle(i, segments);
         return normals[k] * std::cos(angle) + binormals[k] * std::sin(angle);
     };
 
@@ -144,7 +144,7 @@ void MeshBuilder::Tube(std::span<const glm::vec3> controlPoints, float radius, i
             const float r = shape.RadiusAt ? shape.RadiusAt(share) * base / radius : base;
             for (int i = 0; i <= segments; ++i) {
                 const glm::vec3 direction = around(k, i);
-                const float angle = static_cast<float>(i) * TwoPi / static_cast<float>(segments);
+                const float angle = StepAngle(i, segments);
                 Vertex(path[k] + direction * r, inwards ? -direction : direction, {r * angle, lengths[k]});
             }
         }

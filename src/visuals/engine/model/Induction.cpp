@@ -9,7 +9,7 @@ void TwistedLobes(MeshBuilder& out, int lobes, float outer, float root, float le
     constexpr int Stations = 18;
     Polygon2D::Outline profile;
     for (int i = 0; i < points; ++i) {
-        const float angle = static_cast<float>(i) * TwoPi / static_cast<float>(points);
+        const float angle = StepAngle(i, points);
         const float c = std::pow(std::clamp(0.5f * std::cos(static_cast<float>(lobes) * angle) + 0.5f, 0.0f, 1.0f), 0.7f);
         profile.push_back((root + (outer - root) * c) * glm::vec2(std::cos(angle), std::sin(angle)));
     }

@@ -144,8 +144,7 @@ struct RotaryBuild {
         Polygon2D::Outline outline = Polygon2D::Rotor(0.985f * R, 0.105f * R, 16);
         out.Extrude(Polygon2D::EnsureCounterClockwise(outline), -W / 2, W / 2, glm::mat4(1), 25, 0.01f * B);
         for (int k = 0; k < 3; ++k) {
-            const float corner = TwoPi * static_cast<float>(k) / 3, flank = corner + Pi / 3,
-                        middle = (0.4925f + 0.105f + 0.004f) * R;
+            const float corner = StepAngle(k, 3), flank = corner + Pi / 3, middle = (0.4925f + 0.105f + 0.004f) * R;
             out.Attr.Material = EngineMat::Black;
             out.Box({middle * std::cos(flank), middle * std::sin(flank), 0}, {0.012f * R, 0.42f * R, 0.55f * W}, 0.004f * R,
                     AboutZ(flank));
