@@ -1,9 +1,8 @@
 #include "physics/values/JsMath.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
-#include <utility>
+#include <concepts>
 
 #include "physics/values/WhiteSpace.h"
 
@@ -140,63 +139,19 @@ Digits ReadScientific(const char* begin, const char* end) {
     return digits;
 }
 
-Digits ScientificDigits(double v, int precision) {
+// With so many decimals, or as few as read back.
+Digits ScientificDigits(double v, std::same_as<int> auto... decimals) {
     char buffer[40];
-    const auto result = std::to_chars(buffer, buffer + sizeof buffer, v, std::chars_format::scientific, precision);
+    const auto result = std::to_chars(buffer, buffer + sizeof buffer, v, std::chars_format::scientific, decimals...);
     return ReadScientific(buffer, result.ptr);
 }
 
-__extension__ typedef unsigned __int128 Wide;
-
-constexpr std::uint64_t PowerOf5(int n) { return n == 0 ? 1 : 5 * PowerOf5(n - 1); }
-
-template <std::size_t... I>
-constexpr std::array<std::uint64_t, sizeof...(I)> PowersOf5(std::index_sequence<I...>) {
-    return {PowerOf5(static_cast<int>(I))...};
-}
-
-Digits WholeDigits(std::uint64_t number, int scale) {
-    Digits digits{};
-    const auto result = std::to_chars(digits.Text, digits.Text + sizeof digits.Text, number);
-    digits.Count = static_cast<int>(result.ptr - digits.Text);
-    digits.Exponent = digits.Count - scale;
-    while (digits.Count > 1 && digits.Text[digits.Count - 1] == '0') --digits.Count;
-    return digits;
-}
-
-// Numbers of everyday size in exact integers, several times faster than the library: v = m × 2^e, so that
-// v × 10^k = m × 5^k × 2^(e + k) fits 128 bits for k up to 27.
-std::optional<Digits> EverydayDigits(double v) {
-    static constexpr auto Fives = PowersOf5(std::make_index_sequence<28>());
-    if (!(v >= 1e-10 && v < 1e14)) return {};
-    const std::uint64_t bits = std::bit_cast<std::uint64_t>(v);
-    const std::uint64_t m = (bits & ((std::uint64_t{1} << 52) - 1)) | std::uint64_t{1} << 52;
-    if (m == std::uint64_t{1} << 52) return {};  // a power of two: the numbers below it lie closer
-    const int e = static_cast<int>(bits >> 52) - 1075;
-    const auto scaled = [&](int k, Wide& product, int& shift) {
-        product = static_cast<Wide>(m) * Fives[static_cast<std::size_t>(k)];
-        shift = -(e + k);
-        const Wide half = static_cast<Wide>(1) << (shift - 1);
-        const Wide rest = product & ((half << 1) - 1);
-        const auto whole = static_cast<std::uint64_t>(product >> shift);
-        return rest > half || (rest == half && (whole & 1)) ? whole + 1 : whole;
-    };
-    Wide product = 0;
-    int shift = 0;
-    int k = 14 - static_cast<int>(std::floor(std::log10(v)));
-    std::uint64_t fifteen = scaled(k, product, shift);
-    if (fifteen >= 1000000000000000) fifteen = scaled(--k, product, shift);
-    if (fifteen < 100000000000000) fifteen = scaled(++k, product, shift);
-    // It reads back when it lies within half a step of v.
-    const Wide back = static_cast<Wide>(fifteen) << shift;
-    const Wide distance = back > product ? back - product : product - back;
-    const Wide step = Fives[static_cast<std::size_t>(k)];
-    if (distance * 2 < step || (distance * 2 == step && m % 2 == 0)) return WholeDigits(fifteen, k);
-    return WholeDigits(scaled(k + 2, product, shift), k + 2);
-}
-
 Digits ShownDigits(double v) {
-    if (const auto digits = EverydayDigits(v)) return *digits;
+    if (std::isnormal(v)) {
+        // Where 15 digits read back, they are the shortest that do; where it takes 17, these are the nearest ones.
+        const Digits shortest = ScientificDigits(v);
+        return shortest.Count == 16 ? ScientificDigits(v, 16) : shortest;
+    }
     char buffer[40];
     const auto result = std::to_chars(buffer, buffer + sizeof buffer, v, std::chars_format::scientific, 14);
     double back = 0;
