@@ -7,33 +7,20 @@
 
 #include "audio/AudioMath.h"
 #include "audio/Rng.h"
+#include "physics/values/Js.h"
 
 namespace Torvane::Audio {
 
 using Physics::JsonValue;
+using Physics::J::BoolOr, Physics::J::NumberOr, Physics::J::TextOr;
 
 namespace {
 
-Text Str(const JsonValue& o, std::string_view key, Text def = {}) {
-    const JsonValue v = o[key];
-    return v.IsString() ? v.String() : def;
-}
-
-double Num(const JsonValue& o, std::string_view key, double def) {
-    const JsonValue v = o[key];
-    return v.IsNumber() ? v.Number() : def;
-}
-
-float Float(const JsonValue& o, std::string_view key, float def) { return static_cast<float>(Num(o, key, def)); }
-
-bool Bool(const JsonValue& o, std::string_view key, bool def = false) {
-    const JsonValue v = o[key];
-    return v.IsBool() ? v.Bool() : def;
-}
+float Float(const JsonValue& o, std::string_view key, float absent) { return static_cast<float>(NumberOr(o, key, absent)); }
 
 // A number that is no count is taken as none.
-std::int32_t Count(const JsonValue& o, std::string_view key, double def) {
-    const double v = Num(o, key, def);
+std::int32_t Count(const JsonValue& o, std::string_view key, double absent) {
+    const double v = NumberOr(o, key, absent);
     return std::fabs(v) < 1e9 ? static_cast<std::int32_t>(v) : 0;
 }
 
@@ -56,21 +43,21 @@ EngineAudioProfile EngineAudioProfile::FromConfig(const JsonValue& config) {
     if (profile.IsMissing()) throw std::invalid_argument("config.profile missing");
 
     EngineAudioProfile p;
-    p.Id = Str(profile, "id");
-    p.Label = Str(profile, "label");
-    p.Character = Str(profile, "character");
-    p.Layout = Str(profile, "layout");
+    p.Id = TextOr(profile, "id");
+    p.Label = TextOr(profile, "label");
+    p.Character = TextOr(profile, "character");
+    p.Layout = TextOr(profile, "layout");
     p.Cylinders = Count(profile, "cylinders", 4);
-    p.DisplacementL = Num(profile, "displacementL", 2);
+    p.DisplacementL = NumberOr(profile, "displacementL", 2);
     p.IdleRpm = Float(profile, "defaultIdle", 800);
     p.RedlineRpm = Float(profile, "defaultRedline", 7000);
     p.ReadInduction(profile, config["induction"]);
-    p.ExhaustKind = Str(config["exhaust"], "kind", "stock");
+    p.ExhaustKind = TextOr(config["exhaust"], "kind", "stock");
     p.HeaderVariance = Float(config["header"], "runnerVariance", 0.085f);
 
-    p.Rotary = Str(profile, "geometryKind") == "rotary" || p.Character == "rotary";
-    const std::string words = p.Label.Str() + " " + Str(profile, "footer").Str();
-    p.Diesel = !p.Rotary && (p.Character == "tractor1" || Str(profile, "fuel") == "diesel" ||
+    p.Rotary = TextOr(profile, "geometryKind") == "rotary" || p.Character == "rotary";
+    const std::string words = p.Label.Str() + " " + TextOr(profile, "footer").Str();
+    p.Diesel = !p.Rotary && (p.Character == "tractor1" || TextOr(profile, "fuel") == "diesel" ||
                              words.find("柴油") != std::string::npos || p.RedlineRpm <= 3300);
     p.ReadFiring(profile["firing"]);
     p.Family = p.Classify();
@@ -81,12 +68,12 @@ EngineAudioProfile EngineAudioProfile::FromConfig(const JsonValue& config) {
 }
 
 void EngineAudioProfile::ReadInduction(const JsonValue& profile, const JsonValue& induction) {
-    const Text mode = Str(induction, "mode");
-    Turbo = induction.IsMissing() ? Bool(profile, "turbo") : mode == "turbo";
-    TurboCount = Count(induction, "turboCount", Num(profile, "turboCount", Turbo ? 1 : 0));
+    const Text mode = TextOr(induction, "mode");
+    Turbo = induction.IsMissing() ? BoolOr(profile, "turbo", false) : mode == "turbo";
+    TurboCount = Count(induction, "turboCount", NumberOr(profile, "turboCount", Turbo ? 1 : 0));
     if (Turbo) TurboCount = std::max(1, TurboCount);
-    TurboSequential = Str(induction, "turboSystem") == "sequentialQuad" || Str(profile, "turboSystem") == "sequentialQuad";
-    MaxBoostKpa = static_cast<float>(Num(induction, "maxBoostKpa", Num(profile, "maxBoostKpa", 0)));
+    TurboSequential = TextOr(induction, "turboSystem") == "sequentialQuad" || TextOr(profile, "turboSystem") == "sequentialQuad";
+    MaxBoostKpa = static_cast<float>(NumberOr(induction, "maxBoostKpa", NumberOr(profile, "maxBoostKpa", 0)));
     const JsonValue bov = Own(induction, profile, "bov");
     HasBov = Turbo && bov.IsObject();
     if (HasBov) BovRelease = Float(bov, "release", 0.23f);
@@ -94,14 +81,14 @@ void EngineAudioProfile::ReadInduction(const JsonValue& profile, const JsonValue
     const JsonValue supercharger = Own(induction, profile, "supercharger");
     Supercharged = mode == "supercharger" || supercharger.IsObject();
     if (!supercharger.IsObject()) return;
-    ScType = Str(supercharger, "type");
+    ScType = TextOr(supercharger, "type");
     if (ScType.Empty()) ScType = "twin-screw";
     Centrifugal = ScType == "centrifugal";
     ScDriveRatio = Float(supercharger, "driveRatio", Centrifugal ? 9 : 2.2f);
     ScMeshOrder = Float(supercharger, "meshOrder", Centrifugal ? 1 : 5);
     ScMaxRpm = Float(supercharger, "maxRpm", 0);
     ScDisplacementL = Float(supercharger, "displacementL", 0);
-    ScBypass = Bool(supercharger, "bypass", true);
+    ScBypass = BoolOr(supercharger, "bypass", true);
     ScWhinePerRev = Centrifugal ? 1 : ScType == "roots" ? 8 : 6.57f;
 }
 

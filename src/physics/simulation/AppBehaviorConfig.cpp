@@ -8,12 +8,6 @@
 
 namespace Torvane::Physics {
 
-namespace {
-
-double NumberOr(const JsonValue& v, double fallback) { return v.IsNumber() ? v.Number() : fallback; }
-
-}  // namespace
-
 AppBehaviorConfig AppBehaviorConfig::Bind(const JsonValue& v) {
     AppBehaviorConfig config;
     MemberReader read{v};
@@ -34,13 +28,13 @@ AppBehaviorConfig AppBehaviorConfig::Bind(const JsonValue& v) {
     read("dieselModel", config.DieselModel);
     read("downshiftAfterfire", config.DownshiftAfterfire);
     read("brakes", config.Brakes);
-    if (const double rpm = NumberOr(v.Get("peakPowerRpm"), 0); rpm > 0) config.PeakPowerRpm = rpm;
+    if (const double rpm = J::NumberOr(v, "peakPowerRpm", 0); rpm > 0) config.PeakPowerRpm = rpm;
     config.OpenCalibration = BindTable(v.Get("openCalibration"));
     const JsonValue realism = v.Get("tuningRealism");
     config.TuningRealism = realism.IsObject();
-    config.RealismTurboSize = NumberOr(realism.Get("effectiveTurboSize"), JsMath::NaN);
-    config.RealismStockBoostKpa = NumberOr(realism.Get("stockBoostKpa"), 0);
-    config.RealismOctaneDeficit = NumberOr(realism.Get("octaneDeficit"), 0);
+    config.RealismTurboSize = J::NumberOr(realism, "effectiveTurboSize", JsMath::NaN);
+    config.RealismStockBoostKpa = J::NumberOr(realism, "stockBoostKpa", 0);
+    config.RealismOctaneDeficit = J::NumberOr(realism, "octaneDeficit", 0);
     return config;
 }
 

@@ -169,7 +169,7 @@ void Read(DurabilityModeConfig& mode, MemberReader read) {
 }
 
 void Read(DynoCurveConfig& curve, MemberReader read) {
-    if (const JsonValue redline = read.Object.Get("redline"); redline.IsNumber()) curve.Redline = redline.Number();
+    curve.Redline = Js::Number(read.Object.Get("redline"));
     curve.PeakHpRpm = J::N(read.Object.Get("peakHp"), "rpm");
 }
 
@@ -219,7 +219,7 @@ InductionConfig InductionConfig::Bind(const JsonValue& v) {
     read("sourceMode", induction.SourceMode);
     read("label", induction.Label);
     read("turboSystem", induction.TurboSystem);
-    if (const JsonValue share = v.Get("quadPrimaryShare"); share.IsNumber()) induction.QuadPrimaryShare = share.Number();
+    induction.QuadPrimaryShare = Js::Number(v.Get("quadPrimaryShare"));
     read("stock", induction.Stock);
     read("turbo", induction.Turbo);
     read("forced", induction.Forced);

@@ -59,11 +59,6 @@ namespace {
 
 double Approach(double value, double target, double dt, double tau) { return value - (target - value) * Expm1(-dt / tau); }
 
-double JsonNumber(const JsonValue& source, std::string_view key) {
-    const JsonValue value = source.Get(key);
-    return value.IsNumber() ? value.Number() : NaN;
-}
-
 constexpr double MostFuelAndDistance = 1e12;
 constexpr double MostWheelAngle = 1e15;
 
@@ -204,7 +199,7 @@ namespace VehicleSystems {
 
 SystemsConfig NormalizeConfig(const JsonValue& input, const ProfileConfig& profile) {
     const auto number = [&input](std::string_view key, double fallback, double min, double max) {
-        return ClampFinite(JsonNumber(input, key), fallback, min, max);
+        return ClampFinite(J::NumberOr(input, key, NaN), fallback, min, max);
     };
     SystemsConfig config;
     config.AmbientTempC = number("ambientTempC", 28, -40, 55);
@@ -220,16 +215,16 @@ SystemsConfig NormalizeConfig(const JsonValue& input, const ProfileConfig& profi
 
 SystemsState CreateState(const SystemsConfig& config, const JsonValue& restored) {
     SystemsState saved;
-    saved.OilPressureBar = JsonNumber(restored, "oilPressureBar");
-    saved.OilTempC = JsonNumber(restored, "oilTempC");
-    saved.OilLevel = JsonNumber(restored, "oilLevel");
-    saved.CoolantTempC = JsonNumber(restored, "coolantTempC");
-    saved.GearboxTempC = JsonNumber(restored, "gearboxTempC");
-    saved.BatterySoc = JsonNumber(restored, "batterySoc");
-    saved.FuelLiters = JsonNumber(restored, "fuelLiters");
-    saved.FuelUsedLiters = JsonNumber(restored, "fuelUsedLiters");
-    saved.DistanceM = JsonNumber(restored, "distanceM");
-    saved.WheelAngleRad = JsonNumber(restored, "wheelAngleRad");
+    saved.OilPressureBar = J::NumberOr(restored, "oilPressureBar", NaN);
+    saved.OilTempC = J::NumberOr(restored, "oilTempC", NaN);
+    saved.OilLevel = J::NumberOr(restored, "oilLevel", NaN);
+    saved.CoolantTempC = J::NumberOr(restored, "coolantTempC", NaN);
+    saved.GearboxTempC = J::NumberOr(restored, "gearboxTempC", NaN);
+    saved.BatterySoc = J::NumberOr(restored, "batterySoc", NaN);
+    saved.FuelLiters = J::NumberOr(restored, "fuelLiters", NaN);
+    saved.FuelUsedLiters = J::NumberOr(restored, "fuelUsedLiters", NaN);
+    saved.DistanceM = J::NumberOr(restored, "distanceM", NaN);
+    saved.WheelAngleRad = J::NumberOr(restored, "wheelAngleRad", NaN);
     return Create(config, saved);
 }
 

@@ -19,6 +19,11 @@ std::optional<Text> Str(const JsonValue& v) {
     return v.String();
 }
 
+std::optional<double> Number(const JsonValue& v) {
+    if (!v.IsNumber()) return {};
+    return v.Number();
+}
+
 Text ToStr(const JsonValue& v) {
     if (v.IsMissing()) return "undefined";
     switch (v.Kind()) {
@@ -105,6 +110,15 @@ const JsonValue& Assign(const JsonValue& target, const JsonValue& source) {
 }  // namespace Js
 
 namespace J {
+
+double NumberOr(const JsonValue& o, std::string_view k, double absent) { return Js::Number(o.Get(k)).value_or(absent); }
+
+bool BoolOr(const JsonValue& o, std::string_view k, bool absent) {
+    const JsonValue value = o.Get(k);
+    return value.IsBool() ? value.Bool() : absent;
+}
+
+Text TextOr(const JsonValue& o, std::string_view k, Text absent) { return Js::Str(o.Get(k)).value_or(std::move(absent)); }
 
 double N(const JsonValue& o, std::string_view k) { return NOpt(o, k).value_or(JsMath::NaN); }
 

@@ -17,6 +17,8 @@ double Num(const JsonValue& v);
 double Num(const JsonValue& obj, std::string_view key);
 /// The text of a String value only.
 std::optional<Text> Str(const JsonValue& v);
+/// The number of a Number value only.
+std::optional<double> Number(const JsonValue& v);
 Text ToStr(const JsonValue& v);
 inline bool Truthy(const JsonValue& v) { return v.Truthy(); }
 inline bool Truthy(const JsonValue& obj, std::string_view key) { return obj.Get(key).Truthy(); }
@@ -58,9 +60,15 @@ inline void SetUndefined(const JsonValue& obj, std::string_view key) { obj.Remov
 
 }  // namespace Js
 
-/// Tolerant readers and writers of record fields.
+/// The way to read and write fields of a record; a whole record with the physics' MemberReader, which uses them.
 namespace J {
 
+// The member, or what is given where there is none of this kind
+double NumberOr(const JsonValue& o, std::string_view k, double absent);
+bool BoolOr(const JsonValue& o, std::string_view k, bool absent);
+Text TextOr(const JsonValue& o, std::string_view k, Text absent = {});
+
+// These convert a member of another kind.
 /// NaN for a missing or null member.
 double N(const JsonValue& o, std::string_view k);
 std::optional<double> NOpt(const JsonValue& o, std::string_view k);

@@ -13,6 +13,7 @@
 namespace Torvane::UI {
 
 using Physics::JsonValue;
+using Physics::J::TextOr;
 using Physics::Js::OrNum;
 using Physics::JsMath::NumberToString;
 
@@ -23,11 +24,6 @@ constexpr double Cycle = ChartEngine::Cycle;
 constexpr int ShownOrder = 16;
 
 double Wrap(double degrees) { return std::fmod(std::fmod(degrees, Cycle) + Cycle, Cycle); }
-
-Text TextOr(const JsonValue& object, std::string_view key, const Text& absent) {
-    const JsonValue value = object[key];
-    return value.IsString() ? value.String() : absent;
-}
 
 /// A rotor that is given counts as given, also number 0.
 double RotorOf(const JsonValue& firing, int index) {
