@@ -9,7 +9,7 @@
 
 namespace Torvane::Audio {
 
-/// The engine's voice: one grain of a recorded cycle a firing, laid on the simulated crank, fading in from the firing
+/// The engine's voice: one grain of a computed cycle a firing, laid on the simulated crank, fading in from the firing
 /// before and out to the next. What plays is mixed from the load classes of one or two cycle libraries.
 class GrainEngine {
 public:
