@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "audio/AudioMath.h"
+#include "physics/values/JsMath.h"
 
 namespace Torvane::Audio {
 
+using Physics::JsMath::NaN;
+
 namespace {
 
-constexpr double NaN = std::numeric_limits<double>::quiet_NaN();
 /// Frames of the same moment.
 constexpr double SameMs = 1e-6;
 /// A longer gap is a pause and says nothing about how evenly frames arrive.

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+
+#include "physics/values/JsMath.h"
 
 namespace Torvane::Runtime {
 
+using Physics::JsMath::NaN;
+
 namespace {
 
-constexpr double NaN = std::numeric_limits<double>::quiet_NaN();
 /// In steps beyond the last sample.
 constexpr double FurthestGuess = 2.5;
 
