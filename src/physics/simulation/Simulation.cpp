@@ -11,8 +11,8 @@ using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep;
 
 namespace {
 
-/// Throttle area of the idle opening: no load is asked for up to here.
-const double IdleArea = std::pow(0.07128157570060122, 1.35);
+/// Of the throttle: up to here it asks for no speed above the idle.
+const double IdleArea = Throttle::AreaAt(Throttle::AngleDegAt(Throttle::IdlePlate));
 
 }  // namespace
 
