@@ -2,6 +2,9 @@
 
 namespace Torvane::Physics {
 
+/// rpm × N·m over this is PS in all that the engine delivers; a metric horsepower would have 7023.5.
+inline constexpr double RpmNmPerPs = 7127;
+
 /// What the engine delivers at one speed and throttle.
 struct EngineOutput {
     double Rpm = 0;                   ///< rpm
@@ -20,6 +23,10 @@ struct EngineOutput {
     double StructureWheelPs = 0;   ///< PS
     double StructureBmepBar = 0;   ///< bar
 };
+
+/// Adds power and mean pressure to speed, torque, efficiency, manifold, air and exhaust, for a swept volume in m³. What is
+/// negative or not finite becomes 0.
+EngineOutput CompleteOutput(EngineOutput output, double volumeM3, double psDivisor = RpmNmPerPs);
 
 /// Fuel of another heating value (MJ/kg) changes what the engine delivers, not what its parts carry. Throws when that
 /// leaves the range of numbers.

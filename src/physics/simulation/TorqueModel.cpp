@@ -59,7 +59,7 @@ double HeatFactor(double engineC, double onsetC, double thermalDebt, double floo
 double PresetTorqueNm(const PresetEngineInput& engine, double f, double throttleArea, double boostKpa) {
     const GeometryConfig& geometry = engine.Geometry;
     const double curve = engine.TorqueCurve ? CatalogTorqueRatio(*engine.TorqueCurve, f) : engine.Character.TorqueCurve(f);
-    const double throttle = std::pow(Clamp((throttleArea - 0.032) / 0.968, 0, 1), engine.Character.TorqueExponent);
+    const double throttle = std::pow(LoadOpening(throttleArea), engine.Character.TorqueExponent);
     const double shape = 1 + (0.11 - 0.2 * f) * (geometry.StrokeRatio - 1) + (0.09 * f - 0.035) * (geometry.BoreRatio - 1);
     const double compression = Clamp(1 + 0.15 * (geometry.CompressionRatio / engine.StockCompressionRatio - 1), 0.92, 1.11);
     const double pipes = DynoExhaustFactor(engine.ExhaustKind, f) * DynoHeaderFactor(engine.HeaderId, f);
@@ -84,8 +84,7 @@ CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const double mixtureError = std::fabs(Max(0.01, FiniteOr(input.Lambda, stated.Lambda)) - 0.88);
     const double advance = FiniteOr(input.IgnitionBiasDeg, 0);
 
-    // A throttle plate that is all but closed lets no load through.
-    const double load = throttle <= 0 ? 0 : Unit((throttle - 0.032) / 0.968);
+    const double load = LoadOpening(throttle);
     const double thermal = Max(0.35, JsMath::Log2(compression) * 0.08 + 0.72);
     const double mixture = Min(1.04, Max(0.25, 1 - 0.72 * mixtureError));
     const double spark = Min(1.06, Max(0.72, 1 + 0.0035 * advance));
@@ -102,21 +101,10 @@ CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const double air = load <= 0 ? 0 : Max(0, load * (ve * (rpm * volumeM3 / 120) * density));
     const double boostHeat = Min(420, 0.72 * Max(0, map - 101.3));
     const double egt = Max(0, 95 * mixtureError + (175 * load + 470 + boostHeat + 4 * Max(0, -advance)));
-    const double power = rpm * torque / 7127;
 
-    return {
-        .Rpm = NonNegativeFinite(rpm),
-        .TorqueNm = NonNegativeFinite(torque),
-        .PowerPs = NonNegativeFinite(power),
-        .WheelPs = NonNegativeFinite(efficiency * power),
-        .Efficiency = NonNegativeFinite(efficiency),
-        .MapKpa = NonNegativeFinite(map),
-        .AirKgS = NonNegativeFinite(air),
-        .BmepBar = volumeM3 > 0 ? NonNegativeFinite(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0,
-        .EgtC = NonNegativeFinite(egt),
-        .DisplacementL = NonNegativeFinite(volumeM3 * 1000),
-        .MeanPistonSpeedMs = NonNegativeFinite(pistonSpeed),
-    };
+    return {CompleteOutput({.Rpm = rpm, .TorqueNm = torque, .Efficiency = efficiency, .MapKpa = map, .AirKgS = air, .EgtC = egt},
+                           volumeM3),
+            NonNegativeFinite(volumeM3 * 1000), NonNegativeFinite(pistonSpeed)};
 }
 
 }  // namespace Torvane::Physics

@@ -5,11 +5,23 @@
 #include <utility>
 #include <vector>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/Induction.h"
 
 // What the running simulation and the prediction of a tune must compute alike. Speed fractions run from idle (0) to
 // the redline (1).
 namespace Torvane::Physics {
+
+/// A throttle that is open this little, as a share of its area, lets no load through.
+inline constexpr double LoadFreeArea = 0.032;
+/// What the rest of the area has opened, 0..1.
+inline double LoadOpening(double throttleArea) { return JsMath::Clamp((throttleArea - LoadFreeArea) / (1 - LoadFreeArea), 0, 1); }
+
+namespace DieselMixture {
+inline constexpr double StoichAfr = 14.5;
+inline constexpr double SmokeLambda = 1.25;  ///< a richer mixture smokes
+inline constexpr double MaxLambda = 9.9;     ///< shown without fuel
+}  // namespace DieselMixture
 
 /// The exponent of a preset engine's torque over its throttle opening.
 double TorqueExponent(std::string_view character);
@@ -62,19 +74,22 @@ struct CustomEngineInput {
     double Efficiency = 0.88;       ///< from the crank to the wheels
     double DamageFactor = 0;        ///< what heat and damage leave of the output, 0..1
     double SuperchargerLossNm = 0;  ///< N·m that drive the supercharger
+
+    /// The measures of a build, at a standstill.
+    template <class Build>
+    static CustomEngineInput Of(const Build& build) {
+        return {.Cylinders = build.Cylinders,
+                .BoreMm = build.BoreMm,
+                .StrokeMm = build.StrokeMm,
+                .CompressionRatio = build.CompressionRatio,
+                .VolumetricEfficiency = build.VolumetricEfficiency,
+                .Lambda = build.Lambda,
+                .IgnitionBiasDeg = build.IgnitionBiasDeg};
+    }
 };
 
-/// Every value is finite and not negative.
-struct CustomEngineOutput {
-    double Rpm = 0;
-    double TorqueNm = 0;
-    double PowerPs = 0;
-    double WheelPs = 0;
-    double Efficiency = 0;
-    double MapKpa = 0;
-    double AirKgS = 0;
-    double BmepBar = 0;
-    double EgtC = 0;
+/// Every value is finite and not negative; nothing is said of the fuel's energy.
+struct CustomEngineOutput : EngineOutput {
     double DisplacementL = 0;
     double MeanPistonSpeedMs = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Text.h"
+#include "physics/simulation/EngineOutput.h"
 
 namespace Torvane::Tuning {
 
@@ -50,7 +51,7 @@ struct TuningSwitches {
     /// Engine temperature above which the predicted output falls, °C.
     double DerateOnsetC() const { return CoolingFix ? 118 : 104; }
     /// rpm × N·m / this = PS.
-    double PsDivisor() const { return MetricPs ? 7023.5 : 7127; }
+    double PsDivisor() const { return MetricPs ? 7023.5 : Physics::RpmNmPerPs; }
 };
 
 }  // namespace Torvane::Tuning

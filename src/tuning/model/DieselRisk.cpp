@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "physics/simulation/TorqueModel.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -11,16 +12,13 @@ namespace Torvane::Tuning {
 
 using namespace Physics;
 using JsMath::Clamp, JsMath::Max, JsMath::Min;
+using namespace DieselMixture;
 
 namespace {
 
-constexpr double StoichiometricAirFuel = 14.5;
-constexpr double SmokeLambda = 1.25;
-constexpr double NoFuelLambda = 9.9;
 constexpr double WattPerPs = 735.49875;
 constexpr double CrankJoulePerKg = 1.5799e7;  ///< what of the fuel's energy reaches the crank
 
-std::string Celsius(double value) { return Js::NumStr(JsMath::Round(value)) + "°C"; }
 std::string Bar(double kpa) { return Js::ToFixed(kpa / 100, 2) + " bar"; }
 
 }  // namespace
@@ -42,7 +40,7 @@ void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& mode
     const double fuel = Max(0, in.Output.StructurePowerPs) * WattPerPs / CrankJoulePerKg * correction;
     const double volumeFlow = in.Redline * Js::Num(in.Profile, "displacementL") / 1000 / 120 * fill;
     const double air = (in.Output.MapKpa - 2.5) * volumeFlow * 1000 / ((0.12 * boost + 303) * 287.05);
-    const double lambda = fuel > 0 ? air / (fuel * StoichiometricAirFuel) : NoFuelLambda;
+    const double lambda = fuel > 0 ? air / (fuel * StoichAfr) : MaxLambda;
     if (!JsMath::IsFinite(lambda)) return;
 
     const JsonValue lessFuel = Js::Obj().Set("lambda", Max(build.Lambda, 0.88));

@@ -16,21 +16,14 @@ EngineTorque OpenEngine::At(const OperatingPoint& point) const {
     const double rise =
         AppTuningRealism::RawChargeRiseK(Induction.Turbo, Induction.Supercharger.has_value(), throttle, mapKpa - 101.3);
     const double intakeK = AppTuningRealism::ChargeTempK(rise, Build.IntercoolerEfficiency);
-    const CustomEngineOutput output = CalculateCustomEngineOutput({
-        .Cylinders = Build.Cylinders,
-        .BoreMm = Build.BoreMm,
-        .StrokeMm = Build.StrokeMm,
-        .CompressionRatio = Build.CompressionRatio,
-        .VolumetricEfficiency = Build.VolumetricEfficiency,
-        .Lambda = Build.Lambda,
-        .IgnitionBiasDeg = Build.IgnitionBiasDeg,
-        .Rpm = rpm,
-        .ThrottleArea = throttle,
-        .MapKpa = mapKpa,
-        .IntakeTempK = intakeK,
-        .DamageFactor = DamageFactor,
-        .SuperchargerLossNm = SuperchargerParasiticTorque(Induction, fraction, throttle, false),
-    });
+    CustomEngineInput input = CustomEngineInput::Of(Build);
+    input.Rpm = rpm;
+    input.ThrottleArea = throttle;
+    input.MapKpa = mapKpa;
+    input.IntakeTempK = intakeK;
+    input.DamageFactor = DamageFactor;
+    input.SuperchargerLossNm = SuperchargerParasiticTorque(Induction, fraction, throttle, false);
+    const CustomEngineOutput output = CalculateCustomEngineOutput(input);
     EngineTorque engine = {output.TorqueNm, output.AirKgS, output.EgtC, {}};
     if (Calibration) engine.TorqueNm *= AppBehaviorConfig::OpenCalibrationFactor(*Calibration, fraction);
     if (OctaneDeficit) {

@@ -1,7 +1,6 @@
 #include "tuning/model/OutputEstimate.h"
 
 #include <cmath>
-#include <numbers>
 #include <stdexcept>
 
 #include "physics/simulation/Induction.h"
@@ -95,20 +94,13 @@ EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
     const OperatingPoint point = {rpm, fraction, throttle, map};
     const EngineTorque engine = _open ? _open->At(point) : _preset->At(point);
     const double torque = engine.TorqueNm * FaultTorqueFactor(_fault, fraction);
-    const double power = rpm * torque / _psDivisor;
     // The displacement of an openly tuned rotary engine counts its chambers once.
     const double volumeM3 = _geometry.PhysicalDisplacementL / 1000 * (_open && _geometry.IsRotary() ? 2 : 1);
 
     EstimatedOutput output;
-    output.Rpm = NonNegativeFinite(rpm);
-    output.TorqueNm = NonNegativeFinite(torque);
-    output.PowerPs = NonNegativeFinite(power);
-    output.WheelPs = NonNegativeFinite(_efficiency * power);
-    output.Efficiency = _efficiency;
-    output.MapKpa = NonNegativeFinite(map);
-    output.AirKgS = NonNegativeFinite(engine.AirKgS);
-    output.BmepBar = volumeM3 > 0 ? NonNegativeFinite(torque * 4 * std::numbers::pi / volumeM3 / 1e5) : 0;
-    output.EgtC = NonNegativeFinite(engine.EgtC);
+    static_cast<EngineOutput&>(output) = CompleteOutput(
+        {.Rpm = rpm, .TorqueNm = torque, .Efficiency = _efficiency, .MapKpa = map, .AirKgS = engine.AirKgS, .EgtC = engine.EgtC},
+        volumeM3, _psDivisor);
     if (engine.KnockDeg) output.KnockDeg = NonNegativeFinite(*engine.KnockDeg);
     return ApplyFuelEnergyCheat(output, _heatingValue, _factoryHeatingValue);
 }

@@ -48,7 +48,7 @@ double PresetEngine::TorqueNm(double fraction, double throttle, double boostKpa)
 }
 
 EngineTorque PresetEngine::At(const OperatingPoint& point) const {
-    const double boost = Max(0, point.MapKpa - 101.3), gate = Clamp((point.Throttle - 0.032) / 0.968, 0, 1);
+    const double boost = Max(0, point.MapKpa - 101.3), gate = LoadOpening(point.Throttle);
     const double density = point.MapKpa * 1000 / (Max(1, boost * 0.45 + 300) * 287.05);
     const double litres = _input.Geometry.PhysicalDisplacementL;
     return {

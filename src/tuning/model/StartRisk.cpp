@@ -14,12 +14,13 @@ namespace Torvane::Tuning {
 using namespace Physics;
 using JsMath::Max, JsMath::Min;
 
+std::string Celsius(double value) { return Js::NumStr(JsMath::Round(value)) + "°C"; }
+
 namespace {
 
 using Issues = std::vector<RiskIssue>;
 
 std::string Percent(double value) { return Js::ToFixed(value * 100, 0) + "%"; }
-std::string Celsius(double value) { return Js::NumStr(JsMath::Round(value)) + "°C"; }
 
 JsonValue Patch(const Text& key, double value) { return Js::Obj().Set(key, value); }
 

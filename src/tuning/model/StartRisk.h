@@ -38,6 +38,9 @@ struct RiskInputs {
     double BoostBar() const { return Physics::JsMath::Max(0, (Output.MapKpa - 101.3) / 100); }
 };
 
+/// How issues write a temperature.
+std::string Celsius(double value);
+
 void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& model, const RiskInputs& in);
 
 }  // namespace Torvane::Tuning

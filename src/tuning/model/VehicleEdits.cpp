@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -84,7 +85,7 @@ void TuningModel::AssertVehicleTuningStable(const VehicleTuning& vehicle, double
         finite = finite && IsFinite(turnsPerMetre * turnsPerMetre * 1e30);
     }
     if (!positive) Refuse("车辆参数必须是有限正数");
-    if (!finite || !IsFinite(vehicle.MaxTorqueNm() * redline / 7127 * Js::Num(vehicle.Efficiency())))
+    if (!finite || !IsFinite(vehicle.MaxTorqueNm() * redline / Physics::RpmNmPerPs * Js::Num(vehicle.Efficiency())))
         Refuse("派生挡位车速或轮上功率超过 JavaScript 稳定计算范围");
 }
 
