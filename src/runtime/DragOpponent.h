@@ -16,7 +16,7 @@ enum class DragOpponentKind { Factory, Mirror };
 namespace DragOpponent {
 
 /// The race, and how the opponent drives it: it moves off after a delay, and keeps a share of its force while shifting.
-inline constexpr double DistanceM = 400, LaunchDelayS = 0.28, ShiftDriveShare = 0.55;
+inline constexpr double DistanceM = Physics::DragRaceM, LaunchDelayS = 0.28, ShiftDriveShare = 0.55;
 /// The predicted time is multiplied by it.
 inline constexpr double Calibration = 1.012;
 inline constexpr double StepS = 0.004;

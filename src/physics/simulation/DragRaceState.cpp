@@ -2,6 +2,7 @@
 
 #include "physics/simulation/EnumNames.h"
 #include "physics/simulation/Members.h"
+#include "physics/values/JsMath.h"
 
 namespace Torvane::Physics {
 
@@ -31,6 +32,8 @@ void DragRaceState::Members(Self& self, Visitor& member) {
     member("won", self.Won);
     member("autoThrottle", self.AutoThrottle);
 }
+double DragRaceState::CountdownLeft(double now) const { return JsMath::Max(0, CountdownMs / 1000 - (now - CountdownAt) / 1000); }
+
 JsonValue DragRaceState::ToJson() const { return WriteMembers(*this); }
 DragRaceState DragRaceState::FromJson(const JsonValue& v) {
     DragRaceState race = ReadMembers<DragRaceState>(v);

@@ -9,6 +9,8 @@
 namespace Torvane::Physics {
 
 constexpr double Gravity = 9.81;  // m/s²
+/// From the start of a drag race to its finish.
+constexpr double DragRaceM = 400;
 
 /// Some motorcycles are heavy, so the data name them; what they don't name is one by its mass.
 constexpr bool IsMotorcycle(bool named, double massKg) { return named || massKg < 450; }

@@ -16,8 +16,6 @@ using Physics::Js::ToFixed;
 
 namespace {
 
-constexpr double CountdownSeconds = 3;
-
 TextCache countdown(
     [](std::int64_t tenths) { return Text("倒计时 " + ToFixed(static_cast<double>(tenths) / 10, 1) + "s · 别抢跑！"); }, 4096);
 
@@ -109,10 +107,8 @@ Text ChallengeCard::DragStatus(const Runtime::SimFrame& frame) {
     const Runtime::DragRaceFrame& race = frame.DragRace;
     if (!race.Active) return "直线加速赛：启动发动机后开始，在 3D 直道上和 AI 并排跑 400 米。";
     switch (race.StageKind) {
-        case Runtime::DragRaceStage::Countdown: {
-            const double left = CountdownSeconds - (frame.FixedPhysics.SimTime - race.CountdownAt) / 1000;
-            return countdown.Get(std::llround(std::max(0.0, left) * 10));
-        }
+        case Runtime::DragRaceStage::Countdown:
+            return countdown.Get(std::llround(race.CountdownLeft(frame.FixedPhysics.SimTime) * 10));
         case Runtime::DragRaceStage::Run: return "400m 进行中 · 保持全油门，适时升挡";
         case Runtime::DragRaceStage::Finished:
             return FinishText({race.Time, race.Reaction, race.AiTime, race.Won.value_or(false)});

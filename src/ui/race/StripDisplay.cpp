@@ -16,7 +16,6 @@ using Visuals::DragStripPlan::LaneOffset;
 
 namespace {
 
-constexpr double CountdownSeconds = 3;
 /// "GO！" stays for this long.
 constexpr double GoMs = 1200;
 
@@ -25,11 +24,6 @@ TextCache countdown(
         return Text("倒计时 " + Physics::Js::ToFixed(static_cast<double>(tenths) / 10, 1) + " s · 别抢跑");
     },
     4096);
-
-/// Until the lamps turn green.
-double SecondsLeft(const Runtime::SimFrame& frame) {
-    return std::max(0.0, CountdownSeconds - (frame.FixedPhysics.SimTime - frame.DragRace.CountdownAt) / 1000);
-}
 
 }  // namespace
 
@@ -72,7 +66,7 @@ void StripDisplay::Refresh(const Runtime::SimFrame& frame, float seconds) {
 
 void StripDisplay::PlaceCars(const Runtime::SimFrame& frame) {
     const bool counting = _run.Stage == DragRaceStage::Countdown, running = _run.Stage == DragRaceStage::Run;
-    const double left = SecondsLeft(frame);
+    const double left = frame.DragRace.CountdownLeft(frame.FixedPhysics.SimTime);
     _view->SetStartLights(!counting ? 0 : left <= 1 ? 3 : left <= 2 ? 2 : 1, running);
 
     const auto number = [](double value) { return static_cast<float>(value); };
@@ -105,7 +99,7 @@ void StripDisplay::RefreshTexts(const Runtime::SimFrame& frame) {
             break;
         case DragRaceStage::Countdown: {
             constexpr Text counts[] = {"1", "2", "3"};
-            const double left = SecondsLeft(frame);
+            const double left = frame.DragRace.CountdownLeft(frame.FixedPhysics.SimTime);
             _parts.Banner.Show(counts[std::clamp(static_cast<int>(std::ceil(left)), 1, 3) - 1], RaceBanner::Look::Count);
             _parts.Status.SetText(countdown.Get(std::llround(left * 10)));
             break;

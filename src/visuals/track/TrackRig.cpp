@@ -4,11 +4,13 @@
 #include <cmath>
 #include <glm/ext/matrix_transform.hpp>
 
+#include "physics/simulation/VehicleModel.h"
+
 namespace Torvane::Visuals {
 
 namespace {
 
-constexpr float Gravity = 9.81f;
+constexpr float Gravity = Physics::Gravity;
 const glm::vec3 Right(1, 0, 0), Up(0, 1, 0), Ahead(0, 0, 1);
 
 }  // namespace
