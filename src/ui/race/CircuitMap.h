@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/TrackLayout.h"
-#include "ui/kit/Ui.h"
+#include "ui/race/MapDot.h"
 
 namespace Torvane::UI {
 
@@ -16,7 +16,7 @@ public:
 
 private:
     const Runtime::TrackLayout* _layout = nullptr;
-    Element& _car;
+    MapDot& _car;
 };
 
 }  // namespace Torvane::UI

@@ -3,30 +3,21 @@
 #include <algorithm>
 
 #include "platform/painting/Painter.h"
+#include "ui/race/TrackOutline.h"
+#include "visuals/track/DragStripPlan.h"
 
 namespace Torvane::UI {
 
 namespace {
 
-constexpr float SmallestMap = 8;
-/// From a dot's corner to its middle.
-constexpr float DotRadius = 4;
-
 // In points: half the width of its road, and where start and finish lie
 constexpr float HalfRoad = 34, RoadEnd = 6, StartAbove = 12, FreeHeight = 26;
-constexpr double FinishM = 400;
 /// So much of the way to the finish is shown.
 constexpr float ShownShare = 1.12f;
 
-Element& MakeDot(Element& map, std::string_view classes) {
-    Element& dot = Ui::Box(classes, map);
-    dot.Pickable = false;
-    return dot;
-}
-
 void DrawStrip(Platform::Painter& painter) {
     const Rect box = painter.Content();
-    if (box.Width < SmallestMap || box.Height < FreeHeight) return;
+    if (!TrackOutline::Fits(box) || box.Height < FreeHeight) return;
     const float middle = box.Width / 2, left = middle - HalfRoad, right = middle + HalfRoad, bottom = box.Height - RoadEnd;
     const float start = box.Height - StartAbove, finish = start - (box.Height - FreeHeight) / ShownShare;
     painter.BeginPath();
@@ -50,9 +41,7 @@ void DrawStrip(Platform::Painter& painter) {
 }  // namespace
 
 StripMap::StripMap()
-    : Element("rs-panel rs-map rs-strip rs-drag"),
-      _opponent(MakeDot(*this, "rs-map__dot rs-strip__ai")),
-      _player(MakeDot(*this, "rs-map__dot")) {
+    : Element("rs-panel rs-map rs-strip rs-drag"), _opponent(Make<MapDot>("rs-strip__ai")), _player(Make<MapDot>()) {
     Pickable = false;
     SetPainter(DrawStrip);
 }
@@ -60,13 +49,12 @@ StripMap::StripMap()
 void StripMap::PlaceCars(double player, double opponent) {
     const Rect box = ContentRect();
     if (box.Height <= FreeHeight) return;
-    const auto place = [&](Element& dot, float lane, double metres) {
-        const auto way = static_cast<float>(std::min<double>(ShownShare, metres / FinishM));
-        dot.SetTranslate(box.Width / 2 + lane,
-                         box.Height - StartAbove - DotRadius - (box.Height - FreeHeight) * way / ShownShare);
+    const auto place = [&](MapDot& dot, float lane, double metres) {
+        const auto way = static_cast<float>(std::min<double>(ShownShare, metres / Visuals::DragStripPlan::FinishX));
+        dot.Place({box.Width / 2 + lane, box.Height - StartAbove - (box.Height - FreeHeight) * way / ShownShare});
     };
-    place(_player, HalfRoad / 2 - DotRadius, player);
-    place(_opponent, -HalfRoad / 2 - DotRadius, opponent);
+    place(_player, HalfRoad / 2, player);
+    place(_opponent, -HalfRoad / 2, opponent);
 }
 
 }  // namespace Torvane::UI

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/kit/Ui.h"
+#include "ui/race/MapDot.h"
 
 namespace Torvane::UI {
 
@@ -13,8 +13,8 @@ public:
     void PlaceCars(double player, double opponent);
 
 private:
-    Element& _opponent;
-    Element& _player;
+    MapDot& _opponent;
+    MapDot& _player;
 };
 
 }  // namespace Torvane::UI

@@ -8,6 +8,9 @@ namespace Torvane::UI {
 /// A circuit fitted into a box, with north up.
 class TrackOutline {
 public:
+    /// Smaller boxes have no room for one.
+    static bool Fits(const Rect& box) { return box.Width >= 8 && box.Height >= 8; }
+
     TrackOutline(const Runtime::TrackLayout& layout, const Rect& box, float margin);
 
     /// Of a place in the world, in metres.

@@ -13,14 +13,13 @@ using Runtime::TrackLayout;
 
 namespace {
 
-constexpr float SmallestMap = 8;
 constexpr Color Tarmac{0.92f, 0.94f, 0.97f, 0.92f}, Dirt{0.82f, 0.62f, 0.40f, 1};
 
 }  // namespace
 
 void TrackPickerDialog::DrawOutline(Platform::Painter& painter, const TrackLayout& layout) {
     const Rect box = painter.Content();
-    if (box.Width < SmallestMap || box.Height < SmallestMap) return;
+    if (!TrackOutline::Fits(box)) return;
     const Color& road = layout.Surface == TrackLayout::Ground::Dirt ? Dirt : Tarmac;
     TrackOutline(layout, box, 5).Draw(painter, {road, 2.2f, 4, 220});
 }
