@@ -11,8 +11,6 @@ namespace Torvane::UI {
 namespace {
 
 constexpr double None = Physics::JsMath::NaN;
-/// A thumb that slips further off the start button lets go of the starter.
-constexpr float StartSlip = 26;
 
 }  // namespace
 
@@ -52,7 +50,7 @@ void MobileConsole::BuildBody() {
 
 void MobileConsole::BuildActions() {
     _actions = &Ui::Box("console__actions", *this);
-    _power = &_actions->Make<StartButton>(_controller, "console__power", StartSlip);
+    _power = &_actions->Make<StartButton>(_controller, "console__power", StartButton::ThumbSlip);
     _brake = &_actions->Make<PressButton>("刹车", "secondary");
     _brake->Pressed.Add([this] { _controller.SetBrake(true); });
     _brake->Released.Add([this](bool) { _controller.SetBrake(false); });

@@ -10,6 +10,9 @@ namespace Torvane::UI {
 /// Starts the engine while it is held, and stops it with a click.
 class StartButton : public HoldButton {
 public:
+    /// How far a thumb may slip.
+    static constexpr float ThumbSlip = 26;
+
     /// A press that slips further than this, in points, lets go of the starter.
     explicit StartButton(DriveController& controller, std::string_view extraClasses = {},
                          float slipDistance = std::numeric_limits<float>::infinity());

@@ -14,8 +14,6 @@ namespace Torvane::UI {
 
 namespace {
 
-/// A press of the start button that slips further lets go, in points.
-constexpr float StartSlip = 26;
 // With keys the display is made for pictures of this size; larger ones make it grow, up to a limit.
 constexpr float DesignWidth = 800, DesignHeight = 620, LargestScale = 2.2f;
 /// Upright ones below this width have no room for everything in one row.
@@ -45,7 +43,7 @@ RaceScreen::RaceScreen(DriveController& controller) : Element("race-screen"), _c
     _hud = &Ui::Box("rs-hud", *this);
     _hud->Pickable = false;
     BuildDisplays(*_hud);
-    _start = &_hud->Make<StartButton>(controller, "rs-start", StartSlip);
+    _start = &_hud->Make<StartButton>(controller, "rs-start", StartButton::ThumbSlip);
     RouteTouches();
     SetTouchLayout(UiScaler::IsTouchDevice());
 }
