@@ -74,9 +74,7 @@ MeshBuilder CompressorWheel(const ModelBuild& build) {
 
 MeshBuilder ScrewRotor(const ModelBuild& build) {
     const float b = build.D.B, length = build.Model.ScrewLength;
-    MeshBuilder out;
-    out.Detail = build.Detail;
-    out.Attr.Material = EngineMat::Forged;
+    MeshBuilder out = build.NewPart(EngineMat::Forged);
     TwistedLobes(out, 4, 0.26f * b, 0.16f * b, length, 150, 48);
     out.Attr.Material = EngineMat::Polished;
     out.Cylinder({0, 0, -(0.5f * length + 0.12f * b)}, {0, 0, 0.5f * length + 0.12f * b}, 0.06f * b, 12);
@@ -86,9 +84,7 @@ MeshBuilder ScrewRotor(const ModelBuild& build) {
 // In the xy plane, the shaft along x.
 MeshBuilder ThrottlePlate(const ModelBuild& build) {
     const float b = build.D.B, radius = build.Model.ThrottleRadius;
-    MeshBuilder out;
-    out.Detail = build.Detail;
-    out.Attr.Material = EngineMat::Machined;
+    MeshBuilder out = build.NewPart(EngineMat::Machined);
     out.Cylinder({0, 0, -0.012f * b}, {0, 0, 0.012f * b}, radius, 28, 0.004f * b);
     out.Attr.Material = EngineMat::Polished;
     out.Cylinder({-1.25f * radius, 0, 0}, {1.25f * radius, 0, 0}, 0.03f * b, 10);

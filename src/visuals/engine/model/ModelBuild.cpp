@@ -50,6 +50,13 @@ int ModelBuild::BanksWithCylinders() const {
         std::count_if(Banks.begin(), Banks.end(), [](const BankInfo& bank) { return !bank.Cylinders.empty(); }));
 }
 
+MeshBuilder ModelBuild::NewPart(int material) const {
+    MeshBuilder part;
+    part.Detail = Detail;
+    part.Attr.Material = material;
+    return part;
+}
+
 std::vector<ValveDef> ValveLayout(const EngineVisualSpec& spec, const Dims& d, const BankInfo& bank) {
     const int side = bank.ExhaustSide;
     std::vector<ValveDef> valves;

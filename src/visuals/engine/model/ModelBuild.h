@@ -66,6 +66,8 @@ struct ModelBuild {
     float Xc = 0, YRail = 0, YPanBottom = 0, ZFront = 0, ZRear = 0, ZPulley = 0, ZTimingFront = 0, CrankcaseTop = 0;
 
     int BanksWithCylinders() const;
+    /// Of a part that moves by itself.
+    MeshBuilder NewPart(int material) const;
 };
 
 inline glm::quat AboutX(float degrees) { return glm::angleAxis(glm::radians(degrees), glm::vec3(1, 0, 0)); }

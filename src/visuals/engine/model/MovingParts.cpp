@@ -11,19 +11,12 @@ namespace {
 
 constexpr glm::quat Upright(1, 0, 0, 0);
 
-MeshBuilder Fresh(const ModelBuild& build, int material) {
-    MeshBuilder builder;
-    builder.Detail = build.Detail;
-    builder.Attr.Material = material;
-    return builder;
-}
-
 // The pin's axis at the origin, the crown towards +y.
 MeshBuilder Piston(const ModelBuild& build) {
     const float b = build.D.B, crown = static_cast<float>(build.Spec.CompressionHeight);
     const int sides = Seg(build.Detail, 28);
     constexpr float Grooves[] = {0.245f, 0.175f, 0.105f};
-    MeshBuilder out = Fresh(build, EngineMat::Machined);
+    MeshBuilder out = build.NewPart(EngineMat::Machined);
     std::vector<glm::vec2> body{{0, -0.07f * b}, {0.4f * b, -0.09f * b}, {0.46f * b, -0.3f * b}, {0.494f * b, -0.29f * b}};
     for (const float t : Grooves) {
         const float y = crown - t * b;
@@ -53,7 +46,7 @@ MeshBuilder Rod(const ModelBuild& build) {
     const float b = build.D.B, l = build.D.L;
     const float neck = 0.085f * b, small = 0.19f * b, waist = 0.15f * b, big = 0.36f * b;
     const float alpha = glm::degrees(std::acos(neck / small)), beta = glm::degrees(std::acos(waist / big));
-    MeshBuilder out = Fresh(build, EngineMat::Forged);
+    MeshBuilder out = build.NewPart(EngineMat::Forged);
     Polygon2D::Outline outline;
     Polygon2D::AddCircle(outline, {0, l}, small, 14, -alpha, 180 + 2 * alpha);
     outline.insert(outline.end(), {{-1.05f * neck, 0.62f * l}, {-1.02f * waist, 0.3f * l}});
@@ -77,7 +70,7 @@ MeshBuilder Rod(const ModelBuild& build) {
 MeshBuilder Valve(const ModelBuild& build) {
     const Dims& d = build.D;
     const float b = d.B, head = d.IntakeHeadR, stem = d.BucketTop - d.BucketH;
-    MeshBuilder out = Fresh(build, EngineMat::Polished);
+    MeshBuilder out = build.NewPart(EngineMat::Polished);
     const glm::vec2 profile[] = {{0, 0},
                                  {head, 0},
                                  {head, 0.018f * b},
@@ -104,7 +97,7 @@ MeshBuilder Spring(const ModelBuild& build) {
         coil.push_back(
             {0.102f * b * std::cos(angle), 0.017f * b + (build.D.SpringLength - 0.034f * b) * t, 0.102f * b * std::sin(angle)});
     }
-    MeshBuilder out = Fresh(build, EngineMat::Forged);
+    MeshBuilder out = build.NewPart(EngineMat::Forged);
     out.Tube(coil, 0.017f * b, build.Detail < 0.8f ? 4 : 5, {.SamplesPerSpan = 2, .CapStart = true, .CapEnd = true});
     return out;
 }
@@ -139,7 +132,7 @@ void BuildMovingPistonParts(ModelBuild& build) {
     model.Rods = batch("Rods", "Rod", Rod(build), cylinders);
     model.Valves = batch("Valves", "Valve", Valve(build), valves);
     model.Springs = batch("Springs", "Spring", Spring(build), valves);
-    MeshBuilder lobe = Fresh(build, EngineMat::Polished);
+    MeshBuilder lobe = build.NewPart(EngineMat::Polished);
     lobe.Extrude(CamProfile(build.D), -0.075f * build.D.B, 0.075f * build.D.B, glm::mat4(1), 40, 0.008f * build.D.B);
     model.Lobes = batch("Lobes", "CamLobe", lobe, valves);
 }

@@ -104,9 +104,7 @@ void MakeSlots(ModelBuild& build) {
 
 void MakeSprocket(ModelBuild& build) {
     const float b = build.D.B;
-    MeshBuilder builder;
-    builder.Detail = build.Detail;
-    builder.Attr.Material = EngineMat::BlackOxide;
+    MeshBuilder builder = build.NewPart(EngineMat::BlackOxide);
     builder.Extrude(Polygon2D::Gear(0.30f * b, 0.34f * b, 32), -0.035f * b, 0.035f * b, glm::mat4(1), 20, 0.006f * b);
     builder.Attr.Material = EngineMat::Machined;
     builder.Cylinder({0, 0, -0.06f * b}, {0, 0, 0.05f * b}, 0.12f * b, 16, 0.01f * b);

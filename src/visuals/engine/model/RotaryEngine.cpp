@@ -138,9 +138,7 @@ struct RotaryBuild {
 
     // The axis along z, corners at 0°, 120° and 240°.
     MeshBuilder Rotor() const {
-        MeshBuilder out;
-        out.Detail = Build.Detail;
-        out.Attr.Material = EngineMat::Forged;
+        MeshBuilder out = Build.NewPart(EngineMat::Forged);
         Polygon2D::Outline outline = Polygon2D::Rotor(0.985f * R, 0.105f * R, 16);
         out.Extrude(Polygon2D::EnsureCounterClockwise(outline), -W / 2, W / 2, glm::mat4(1), 25, 0.01f * B);
         for (int k = 0; k < 3; ++k) {
