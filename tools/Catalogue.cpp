@@ -7,10 +7,8 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "runtime/DragOpponent.h"
-#include "runtime/SimulationBridge.h"
-#include "runtime/SimulationHost.h"
 #include "tuning/catalogue/TuningCatalog.h"
-#include "tuning/model/TuningModel.h"
+#include "tuning/model/BridgeConfiguration.h"
 
 using namespace Torvane;
 using namespace Torvane::Tuning;
@@ -20,8 +18,7 @@ namespace {
 JsonValue Describe(const TuningCatalog& catalog, const Text& id) {
     TuningModel model = TuningModel::CreateDefault(catalog);
     model.SelectEngine(id);
-    Runtime::SimulationHost host(std::make_shared<Runtime::ManualClock>(), {.UseThread = false});
-    const JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
+    const JsonValue config = BridgeConfiguration(model).SimulationConfiguration();
     const auto [up, down] = model.RecommendedAutoShiftPoints();
     return Js::Obj()
         .Set("id", id)

@@ -12,10 +12,8 @@
 #include "listening/Spectrogram.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
-#include "runtime/SimulationBridge.h"
-#include "runtime/SimulationHost.h"
 #include "tuning/catalogue/TuningCatalog.h"
-#include "tuning/model/TuningModel.h"
+#include "tuning/model/BridgeConfiguration.h"
 
 using namespace Torvane;
 
@@ -61,8 +59,7 @@ int main(int argc, char** argv) {
             Platform::Files::ReadText(data / Tuning::TuningCatalog::LibraryFile.View()), Tuning::TuningAppBehavior::App());
         Tuning::TuningModel model = Tuning::TuningModel::CreateDefault(*catalog);
         if (const Text id = options["--engine"]; id != model.State.EngineType) model.SelectEngine(id);
-        Runtime::SimulationHost host;
-        const Physics::JsonValue config = Runtime::SimulationBridge(model, host).SimulationConfiguration();
+        const Physics::JsonValue config = Tuning::BridgeConfiguration(model).SimulationConfiguration();
         Listening::Recording recording((data / "banks").string(), config, model.ReadControls());
 
         constexpr std::pair<std::string_view, bool Audio::EngineSoundEngine::*> Layers[] = {

@@ -1,5 +1,6 @@
 #include "physics/values/Js.h"
 #include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
 
 namespace Torvane::Runtime {
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "physics/values/Js.h"
+#include "runtime/SimulationHost.h"
 #include "tuning/catalogue/TuningCatalog.h"
 
 namespace Torvane::Runtime {
@@ -19,7 +20,7 @@ bool SameValue(double a, double b) {
 }  // namespace
 
 SimulationBridge::SimulationBridge(Tuning::TuningModel& model, SimulationHost& host)
-    : Model(model), Host(host), _sentNumbers(model.Catalog.BridgeControlIds.size()) {
+    : BridgeConfiguration(model), Host(host), _sentNumbers(model.Catalog.BridgeControlIds.size()) {
     _incoming.reserve(128);
     _queuedEvents.reserve(128);
     _markers.reserve(64);
@@ -39,6 +40,8 @@ void SimulationBridge::Dispose() {
     _disposed = true;
     Host.Dispose();
 }
+
+std::int32_t SimulationBridge::HostEpochAfterInit() const { return Host.PostedEpoch(); }
 
 double SimulationBridge::ActiveMs() const { return (_appPaused ? _pausedSince : Host.Clock().NowMs()) - _pausedMs; }
 

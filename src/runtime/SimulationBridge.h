@@ -3,8 +3,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <random>
-#include <span>
 #include <vector>
 
 #include "base/Event.h"
@@ -12,9 +10,11 @@
 #include "runtime/Routine.h"
 #include "runtime/SimulationHost.h"
 #include "runtime/TrackLayout.h"
-#include "tuning/model/TuningModel.h"
+#include "tuning/model/BridgeConfiguration.h"
 
 namespace Torvane::Runtime {
+
+using Physics::JsonValue;
 
 class UserRiskPolicy;
 
@@ -43,13 +43,12 @@ public:
 /// The main thread's road to the simulation: sends what the tune and the driver want, shows what the simulation published.
 /// What was published before it had heard the last command is held back, so that the app never sees it return to an
 /// earlier state. Main thread only.
-class SimulationBridge {
+class SimulationBridge : public Tuning::BridgeConfiguration {
 public:
     /// Both must outlive the bridge.
     SimulationBridge(Tuning::TuningModel& model, SimulationHost& host);
     ~SimulationBridge();
 
-    Tuning::TuningModel& Model;
     SimulationHost& Host;
 
     // Life cycle
@@ -67,7 +66,7 @@ public:
     bool Failed() const { return _failed; }
     bool AppPaused() const { return _appPaused; }
     /// Of the last simulation asked for.
-    std::int32_t HostEpochAfterInit() const { return Host.PostedEpoch(); }
+    std::int32_t HostEpochAfterInit() const;
     bool RuntimeReloading() const { return _runtimeReloading; }
     const std::optional<Text>& FailureMessage() const { return _failureMessage; }
     const Text& EngineState() const { return _engineState; }
@@ -97,24 +96,6 @@ public:
     /// {"type": …, arguments}, or a bare text for a command without arguments. The message's number, or 0 when nothing
     /// can be sent.
     std::int64_t Command(const JsonValue& command);
-
-    // Configuration
-    bool SportLimiter = true;
-    bool DragAutoLift = true;
-    void SetFuelCapacityLiters(std::optional<double> liters);
-    std::optional<double> FuelCapacityLiters() const { return _fuelCapacityLiters; }
-    void SetInfiniteFuel(bool on);
-    bool InfiniteFuel() const { return _infiniteFuel; }
-    JsonValue SimulationConfiguration();
-    static bool IsTorqueConverterGearbox(std::string_view label);
-    static bool IsPowerShiftGearbox(std::string_view label);
-    static bool IsDieselEngine(const JsonValue& config);
-    std::optional<Text> GearboxLabel(const JsonValue& config) const;
-    /// The faults that this engine can show.
-    std::vector<Text> AppFaultPool() { return AppFaultPool(Model.Configuration()); }
-    std::vector<Text> AppFaultPool(const JsonValue& config) const;
-    /// Replaces the hidden fault when the engine can no longer show it; true when it did.
-    bool AppKeepFaultPossible(const JsonValue& config);
 
     // Starting and stopping
     /// Judges assessments by what the factory's engine would get; null leaves them as they are.
@@ -185,8 +166,8 @@ public:
     /// Seconds over 400 m, or NaN.
     double AppPredictDragOpponent(Runtime::DragOpponentKind kind);
 
-    // For the draws of races, and of faults that have to be replaced
-    std::mt19937 Random{std::random_device{}()}, AppFaultRandom{std::random_device{}()};
+    /// Draws what races and challenges leave to chance.
+    Chance Random;
 
 private:
     struct PendingClose {
@@ -211,7 +192,6 @@ private:
     void SendCloseComplete(double session, bool localOff);
     void EndRun(Text type);
     void TellHarmlessRisk(const JsonValue& risk);
-    JsonValue AppBehavior(const JsonValue& config);
 
     Routine Reload(JsonValue snapshot, bool restart, Tuning::TuningModel::SnapshotSource source,
                    std::shared_ptr<ReloadOperation> operation);
@@ -249,9 +229,6 @@ private:
     std::vector<PendingClose> _pendingCloses;
     /// The last assessment that the user was told to be harmless.
     std::string _harmlessRiskTold;
-
-    bool _tankSettingsUsed = false, _infiniteFuel = false;
-    std::optional<double> _fuelCapacityLiters;
 
     const TrackLayout* _track = nullptr;
     bool _trackDrift = false, _trackHandbrake = false, _levelGround = false;

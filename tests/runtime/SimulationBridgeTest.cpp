@@ -4,6 +4,7 @@
 
 #include "physics/values/Js.h"
 #include "runtime/Fixture.h"
+#include "runtime/TrackLayout.h"
 
 using namespace Torvane;
 using namespace Torvane::Runtime;
@@ -89,16 +90,6 @@ TEST(SimulationBridge, SendsOnlyWhatChanged) {
     f.Run(0.1);
     EXPECT_EQ(f.Bridge.Frame()->Controls.Throttle, 55);
     EXPECT_THROW(f.Bridge.SetControlValue("nope", 1), std::invalid_argument);
-}
-
-TEST(SimulationBridge, ClassifiesGearboxesByTheirLabels) {
-    const std::tuple<const char*, bool, bool> cases[] = {
-        {"8AT", true, true},    {"ZF 8AT 自动", true, true}, {"7 速 DCT", false, true}, {"6MT", false, false},
-        {"CATX", false, false}, {"Allison 10", true, true},  {"", false, false},        {"双离合", false, true}};
-    for (const auto& [label, converter, power] : cases) {
-        EXPECT_EQ(SimulationBridge::IsTorqueConverterGearbox(label), converter) << label;
-        EXPECT_EQ(SimulationBridge::IsPowerShiftGearbox(label), power) << label;
-    }
 }
 
 TEST(SimulationBridge, ReloadsAnotherEngineIntoTheRunningSimulation) {

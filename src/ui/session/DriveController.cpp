@@ -223,7 +223,7 @@ void DriveController::StartFaultChallenge() {
     }
     const JsonValue faults = Model.Catalog.FaultDefinitions();
     if (faults.Count() == 0) return;
-    const JsonValue& fault = faults[std::uniform_int_distribution<std::size_t>(0, faults.Count() - 1)(Bridge.Random)];
+    const JsonValue& fault = faults[Bridge.Random.Below(faults.Count())];
     Bridge.ApplyTuning([&](Tuning::TuningModel& model) { model.StartFaultChallenge(Physics::Js::ToStr(fault["id"])); });
     Notice("故障挑战开始：已注入一个隐藏故障，请试驾并选择故障原因");
 }

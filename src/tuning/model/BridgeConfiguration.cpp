@@ -1,13 +1,12 @@
+#include "tuning/model/BridgeConfiguration.h"
+
 #include <algorithm>
 #include <cctype>
 
 #include "physics/values/Js.h"
-#include "runtime/SimulationBridge.h"
 #include "tuning/catalogue/TuningCatalog.h"
 
-namespace Torvane::Runtime {
-
-namespace Js = Physics::Js;
+namespace Torvane::Tuning {
 
 namespace {
 
@@ -30,25 +29,25 @@ bool HasAny(std::string_view label, std::initializer_list<std::string_view> word
 
 }  // namespace
 
-bool SimulationBridge::IsTorqueConverterGearbox(std::string_view label) {
+bool BridgeConfiguration::IsTorqueConverterGearbox(std::string_view label) {
     return HasAutomaticAbbreviation(label) || HasAny(label, {"自动", "TorqueFlite", "Steptronic", "Allison"});
 }
 
-bool SimulationBridge::IsPowerShiftGearbox(std::string_view label) {
+bool BridgeConfiguration::IsPowerShiftGearbox(std::string_view label) {
     return IsTorqueConverterGearbox(label) || HasAny(label, {"双离合", "DCT", "PDK", "DSG"});
 }
 
-bool SimulationBridge::IsDieselEngine(const JsonValue& config) {
+bool BridgeConfiguration::IsDieselEngine(const JsonValue& config) {
     const JsonValue profile = config.Get("profile");
     return Js::Is(profile, "fuel", "diesel") || Js::Is(profile, "id", "cummins67") || Js::Is(profile, "id", "duramax66") ||
            Js::Is(profile, "id", "tractor1");
 }
 
-std::optional<Text> SimulationBridge::GearboxLabel(const JsonValue& config) const {
+std::optional<Text> BridgeConfiguration::GearboxLabel(const JsonValue& config) const {
     std::optional<Text> label = Js::Str(config.Get("transmission").Get("label"));
     if (label != Text("可调模拟变速箱")) return label;
     // An engine that borrows its figures from another one has that one's real gearbox.
-    const Tuning::TuningCatalog& catalog = Model.Catalog;
+    const TuningCatalog& catalog = Model.Catalog;
     const JsonValue* profile = catalog.FactoryEngineProfiles.Find(Model.State.EngineType);
     if (!profile) return label;
     const std::optional<Text> base = Js::Str(profile->Get("catalogCalibration").Get("baseProfile"));
@@ -57,8 +56,8 @@ std::optional<Text> SimulationBridge::GearboxLabel(const JsonValue& config) cons
     return transmission ? Js::Str(transmission->Get("label")) : label;
 }
 
-JsonValue SimulationBridge::AppBehavior(const JsonValue& config) {
-    const Tuning::TuningAppBehavior& on = Model.Catalog.AppBehavior;
+JsonValue BridgeConfiguration::AppBehavior(const JsonValue& config) {
+    const TuningAppBehavior& on = Model.Catalog.AppBehavior;
     const Text gearbox = GearboxLabel(config).value_or("");
     const bool diesel = IsDieselEngine(config), openTuned = config.Get("profile").Get("openTuned").Truthy();
     JsonValue behavior = Js::Obj();
@@ -86,9 +85,9 @@ JsonValue SimulationBridge::AppBehavior(const JsonValue& config) {
     flag("dieselModel", diesel && on.DieselModel);
     if (on.TuningRealism) {
         JsonValue realism = Js::Obj();
-        realism.Set("stockBoostKpa", Tuning::TuningModel::AppStockBoostKpa(config.Get("profile")));
+        realism.Set("stockBoostKpa", TuningModel::AppStockBoostKpa(config.Get("profile")));
         if (openTuned) {
-            const double size = Tuning::TuningModel::AppEffectiveTurboSize(Model.CurrentEngineBuild());
+            const double size = TuningModel::AppEffectiveTurboSize(Model.CurrentEngineBuild());
             if (size == size) realism.Set("effectiveTurboSize", size);
             realism.Set("octaneDeficit", Model.AppOctaneDeficit());
         }
@@ -98,7 +97,7 @@ JsonValue SimulationBridge::AppBehavior(const JsonValue& config) {
     return behavior;
 }
 
-JsonValue SimulationBridge::SimulationConfiguration() {
+JsonValue BridgeConfiguration::SimulationConfiguration() {
     const JsonValue config = Model.Configuration();
     if (AppKeepFaultPossible(config)) config.Set("faultChallenge", Model.State.FaultChallenge.ToJson());
     config.Set("appBehavior", AppBehavior(config));
@@ -111,17 +110,17 @@ JsonValue SimulationBridge::SimulationConfiguration() {
     return config;
 }
 
-void SimulationBridge::SetFuelCapacityLiters(std::optional<double> liters) {
+void BridgeConfiguration::SetFuelCapacityLiters(std::optional<double> liters) {
     _fuelCapacityLiters = liters;
     _tankSettingsUsed = true;
 }
 
-void SimulationBridge::SetInfiniteFuel(bool on) {
+void BridgeConfiguration::SetInfiniteFuel(bool on) {
     _infiniteFuel = on;
     _tankSettingsUsed = true;
 }
 
-std::vector<Text> SimulationBridge::AppFaultPool(const JsonValue& config) const {
+std::vector<Text> BridgeConfiguration::AppFaultPool(const JsonValue& config) const {
     const bool real = Model.Catalog.AppBehavior.FaultFix, diesel = IsDieselEngine(config);
     const JsonValue profile = config.Get("profile");
     const double physical = Js::Num(profile, "physicalCylinders"),
@@ -140,13 +139,13 @@ std::vector<Text> SimulationBridge::AppFaultPool(const JsonValue& config) const 
     return pool;
 }
 
-bool SimulationBridge::AppKeepFaultPossible(const JsonValue& config) {
-    Tuning::FaultChallenge& challenge = Model.State.FaultChallenge;
+bool BridgeConfiguration::AppKeepFaultPossible(const JsonValue& config) {
+    FaultChallenge& challenge = Model.State.FaultChallenge;
     if (!Model.Catalog.AppBehavior.FaultFix || !challenge.Active || !challenge.Fault || challenge.Fault->Empty()) return false;
     const std::vector<Text> pool = AppFaultPool(config ? config : Model.Configuration());
     if (pool.empty() || std::find(pool.begin(), pool.end(), *challenge.Fault) != pool.end()) return false;
-    challenge.Fault = pool[std::uniform_int_distribution<std::size_t>(0, pool.size() - 1)(AppFaultRandom)];
+    challenge.Fault = pool[AppFaultRandom.Below(pool.size())];
     return true;
 }
 
-}  // namespace Torvane::Runtime
+}  // namespace Torvane::Tuning
