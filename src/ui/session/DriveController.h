@@ -5,9 +5,27 @@
 #include "base/Event.h"
 #include "runtime/SimulationBridge.h"
 #include "ui/session/EngineInfo.h"
+#include "ui/session/RaceInputs.h"
+
+// Nearly all of the interface includes this: whoever looks into the frame, the bridge or the tune includes theirs.
+namespace Torvane {
+namespace Physics {
+class JsonValue;
+}
+namespace Runtime {
+enum class DragOpponentKind;
+class SimulationBridge;
+struct SimFrame;
+enum class StartRequestResult : std::int32_t;
+class TrackLayout;
+class UserRiskPolicy;
+}  // namespace Runtime
+}  // namespace Torvane
 
 namespace Torvane::UI {
 
+class CircuitDriver;
+class StripDriver;
 using Physics::JsonValue;
 using Runtime::StartRequestResult;
 
@@ -48,21 +66,25 @@ public:
     void Tick(double dt);
 
     // What drives now
-    const Runtime::SimFrame* Frame() const { return Bridge.Frame(); }
+    const Runtime::SimFrame* Frame() const;
     /// "off", "cranking", "catching", "on" or "stopping"
-    const Text& State() const { return Bridge.EngineState(); }
+    const Text& State() const;
     bool IsOff() const { return State() == "off"; }
     bool IsOn() const { return State() == "on"; }
     /// The engine listens to the throttle.
     bool ThrottleActive() const { return IsOn() || State() == "catching"; }
     double Throttle() const { return _throttle; }  ///< percent
-    double Gear() const { return Bridge.Gear(); }  ///< 0 is neutral
-    bool BrakeHeld() const { return Model.State.BrakeHeld; }
-    bool Automatic() const { return Model.State.AutomaticTransmission.Mode != "manual"; }
+    double Gear() const;                           ///< 0 is neutral
+    bool BrakeHeld() const;
+    bool Automatic() const;
     bool ThrottleHold() const { return _throttleHold; }
     bool PointerDrivesThrottle() const { return _pointerThrottleOwners > 0; }
+    /// At the start of a race.
+    bool SimulationDrivesThrottle() const;
 
     // Throttle, brake and gears
+    /// Percent, by whoever drives the scene. Pages have SetThrottleFromPointer.
+    void WriteThrottle(double value);
     void SetKeyThrottle(bool held);
     void PointerThrottle(bool begin);
     void SetThrottleFromPointer(double value);
@@ -73,14 +95,14 @@ public:
     void SetBrake(bool held);
     /// When the app loses the focus.
     void ReleaseAllInputs();
-    void Shift(int delta) { Bridge.Shift(delta); }
-    void SelectGear(int gear) { Bridge.SelectGear(gear); }
+    void Shift(int delta);
+    void SelectGear(int gear);
     void SetAutomatic(bool automatic);
 
     // Starting and stopping
     /// The start button went down; ReleaseStart when it comes up.
     StartRequestResult BeginStart();
-    void ReleaseStart() { Bridge.ReleaseStartHold(); }
+    void ReleaseStart();
     void StartIgnoringRisk();
     /// True when the tune is safe then.
     bool ApplySafeRecommendations(const JsonValue& risk);
@@ -94,8 +116,8 @@ public:
 
     // Life and service
     void SetLifetime(bool on);
-    void RepairEngine() { Bridge.RepairCurrentEngine(); }
-    void RepairGearbox() { Bridge.RepairCurrentTransmission(); }
+    void RepairEngine();
+    void RepairGearbox();
     /// "fuel", "oil", "battery" or "all"; only with the engine off.
     void ServiceSystems(const Text& service = "all");
 
@@ -107,37 +129,37 @@ public:
     void SelectCircuit(const Runtime::TrackLayout& layout);
 
     // Race inputs
-    void RaceGas(bool held) { _raceGas = held; }
-    void RaceBrake(bool held) { _raceBrake = held; }
-    void RaceHandbrake(bool held) { _raceHandbrake = held; }
+    void RaceGas(bool held) { _race.Buttons.Gas = held; }
+    void RaceBrake(bool held) { _race.Buttons.Brake = held; }
+    void RaceHandbrake(bool held) { _race.Buttons.Handbrake = held; }
     void SetRaceKeys(bool gas, bool brake) {
-        _keyGas = gas;
-        _keyBrake = brake;
+        _race.Keys.Gas = gas;
+        _race.Keys.Brake = brake;
     }
-    void SetKeyHandbrake(bool held) { _keyHandbrake = held; }
+    void SetKeyHandbrake(bool held) { _race.Keys.Handbrake = held; }
     // -1 to 1, positive to the left
-    void SetPadSteer(double value) { _padSteer = value; }
-    void SetKeySteer(double value) { _keySteer = value; }
+    void SetPadSteer(double value) { _race.Buttons.Steer = value; }
+    void SetKeySteer(double value) { _race.Keys.Steer = value; }
     /// On a circuit also selects the direction.
     void RaceShift(int delta);
 
     // Circuits
     bool BrakeAssist = true;
-    bool AssistBraking() const { return _assistBraking; }
+    bool AssistBraking() const;
     bool Reversing() const;
-    bool DriftMode() const { return Bridge.TrackDrift(); }
-    void SetDriftMode(bool on) { Bridge.SetTrackDrift(on); }
+    bool DriftMode() const;
+    void SetDriftMode(bool on);
     /// Puts the car back on the road, or at the start line when it stands on the road.
     void RescueTrack();
     void RestartTrack();
     bool RescueRestarts() const;
 
     // Drag races
-    Runtime::DragOpponentKind DragOpponent() const { return Bridge.DragOpponentKind; }
-    void SetDragOpponent(Runtime::DragOpponentKind kind) { Bridge.DragOpponentKind = kind; }
+    Runtime::DragOpponentKind DragOpponent() const;
+    void SetDragOpponent(Runtime::DragOpponentKind kind);
     /// The race screen sets it while the car rolls out behind the finish; it is braked then.
     bool DragRunOff = false;
-    bool DragStopping() const { return _dragStopping; }
+    bool DragStopping() const;
     /// A race is over and still shown.
     bool DragRaceFinished() const;
     void ToggleDragRace();
@@ -150,23 +172,12 @@ public:
     bool DiagnoseFault(std::string_view id);
     Text FaultSymptom(std::string_view id) const;
     Text FaultLabel(std::string_view id) const;
-    void ResetChallenge() { Bridge.ResetChallengeMetrics(Model.State.ChallengeMode); }
+    void ResetChallenge();
 
 private:
-    void WriteThrottle(double value);
     void TickKeyThrottle(double dt);
-    /// At the start of a race.
-    bool SimulationDrivesThrottle() const;
     void TellLimiter(const Runtime::SimFrame& frame);
-
     void ReleaseRaceInputs();
-    void LineUp();
-    void HoldRaceBrake(bool wanted);
-    void SlewRaceThrottle(double target, double dt);
-    void TickCircuit(const Runtime::SimFrame& frame, double dt);
-    void UpdateDirection(bool reverse, double speed, bool gas, bool brake, double dt);
-    void SelectReverse();
-    void TickDrag(const Runtime::SimFrame& frame, double dt);
     bool DragRaceActive() const;
 
     std::unique_ptr<Runtime::UserRiskPolicy> _riskPolicy;
@@ -180,21 +191,10 @@ private:
 
     DriveScene _scene = DriveScene::Engine;
     const Runtime::TrackLayout* _circuit;
-    bool _raceGas = false, _raceBrake = false, _keyGas = false, _keyBrake = false;
-    /// The gas has been held since before the car lined up, and drives only after it was let go.
-    bool _gasIsOld = false;
-    bool _raceHandbrake = false, _keyHandbrake = false;
-    double _padSteer = 0, _keySteer = 0;
-    /// The race holds one brake of its own.
-    bool _raceHoldsBrake = false;
-    double _raceThrottle = 0;  ///< percent, before rounding
-    bool _assistBraking = false;
-    bool _reverseWanted = false;
-    double _standingBraked = 0;   ///< s
-    double _awaitingReverse = 0;  ///< s until the simulation confirms the direction
-    bool _dragStopping = false;
-    /// The simulation drove the throttle in the last frame.
-    bool _simulationThrottle = false;
+    RaceInputs _race{*this};
+    // Each in its scene only
+    std::unique_ptr<CircuitDriver> _onCircuit;
+    std::unique_ptr<StripDriver> _onStrip;
 };
 
 }  // namespace Torvane::UI
