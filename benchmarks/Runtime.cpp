@@ -7,6 +7,7 @@
 #include "physics/simulation/Simulation.h"
 #include "physics/values/Js.h"
 #include "runtime/Fixture.h"
+#include "runtime/TrackLayout.h"
 
 using namespace Torvane;
 using namespace Torvane::Runtime;

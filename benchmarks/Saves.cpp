@@ -4,8 +4,11 @@
 
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "ui/session/TuneSession.h"
+#include "ui/session/TuneStorage.h"
 
 using namespace Torvane;
 using namespace Torvane::UI;

@@ -8,14 +8,16 @@
 #include "base/Event.h"
 #include "runtime/DragOpponent.h"
 #include "runtime/Routine.h"
-#include "runtime/SimulationHost.h"
-#include "runtime/TrackLayout.h"
+#include "runtime/SimFrame.h"
 #include "tuning/model/BridgeConfiguration.h"
 
 namespace Torvane::Runtime {
 
 using Physics::JsonValue;
 
+struct PublishMarker;
+class SimulationHost;
+class TrackLayout;
 class UserRiskPolicy;
 
 enum class StartRequestResult : std::int32_t { Started, Ignored, NotReady, EngineFailed, NeedsRiskAcknowledgement };

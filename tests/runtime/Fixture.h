@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
 #include "tuning/TestTune.h"
 
 namespace Torvane::Runtime {

@@ -2,6 +2,7 @@
 
 #include "Page.h"
 #include "audio/platform/EngineAudioRunner.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/drive/DrivePage.h"
 #include "ui/drive/MobileConsole.h"

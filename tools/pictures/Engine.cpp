@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Page.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "visuals/engine/EngineView.h"
 

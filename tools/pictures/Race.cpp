@@ -2,6 +2,7 @@
 
 #include "Page.h"
 #include "audio/platform/EngineAudioRunner.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/kit/UiSettings.h"
 #include "ui/session/DriveController.h"

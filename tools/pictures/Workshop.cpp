@@ -1,4 +1,5 @@
 #include "Page.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/kit/Collapsible.h"
 #include "ui/session/DriveController.h"

@@ -12,6 +12,7 @@
 #include "platform/audio/AudioOutput.h"
 #include "platform/system/Log.h"
 #include "platform/system/SystemInfo.h"
+#include "runtime/SimulationBridge.h"
 
 namespace Torvane::Audio {
 

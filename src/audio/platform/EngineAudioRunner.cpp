@@ -9,6 +9,7 @@
 #include "platform/system/Folders.h"
 #include "platform/system/Log.h"
 #include "platform/system/SystemInfo.h"
+#include "runtime/SimulationBridge.h"
 
 namespace Torvane::Audio {
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "audio/EngineSoundEngine.h"
+#include "base/Event.h"
 #include "platform/app/Component.h"
 #include "runtime/platform/TorvaneRunner.h"
 

@@ -4,11 +4,21 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Log.h"
+#include "runtime/SimClock.h"
+#include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
+#include "tuning/catalogue/TuningCatalog.h"
 
 namespace Torvane::Runtime {
 
 using Platform::Files;
 using Tuning::TuningCatalog;
+
+TorvaneRunner::TorvaneRunner(Text engineId, float publishIntervalMs)
+    : Component("TorvaneRunner"), _engineId(std::move(engineId)), _publishIntervalMs(publishIntervalMs) {}
+TorvaneRunner::~TorvaneRunner() = default;
+
+const SimFrame* TorvaneRunner::Frame() const { return _bridge ? _bridge->Frame() : nullptr; }
 
 void TorvaneRunner::Created() {
     const auto tables = Platform::Folders::Data() / TuningCatalog::TablesFile.View(),
@@ -55,6 +65,10 @@ bool TorvaneRunner::IsStill() const {
 
 void TorvaneRunner::AfterUpdates(float) {
     if (_bridge) _bridge->FlushPending();
+}
+
+void TorvaneRunner::Quitting() {
+    if (_bridge) _bridge->Dispose();
 }
 
 void TorvaneRunner::RestWithTheApp() {

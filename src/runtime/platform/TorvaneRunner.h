@@ -2,24 +2,33 @@
 
 #include <memory>
 
+#include "base/Text.h"
 #include "platform/app/Component.h"
-#include "runtime/SimulationBridge.h"
-#include "tuning/catalogue/TuningCatalog.h"
+
+namespace Torvane::Tuning {
+class TuningCatalog;
+class TuningModel;
+}  // namespace Torvane::Tuning
 
 namespace Torvane::Runtime {
+
+class ManualClock;
+struct SimFrame;
+class SimulationBridge;
+class SimulationHost;
 
 /// Brings the simulation to life with the app: loads the catalogue, makes the tune, and runs the bridge frame by frame.
 /// Without the delivered data there is no bridge, and everybody else does without.
 class TorvaneRunner : public Platform::Component {
 public:
     /// An empty engine id keeps the catalogue's default. The interval is that of SimulationHostOptions.
-    explicit TorvaneRunner(Text engineId = {}, float publishIntervalMs = 0)
-        : Component("TorvaneRunner"), _engineId(std::move(engineId)), _publishIntervalMs(publishIntervalMs) {}
+    explicit TorvaneRunner(Text engineId = {}, float publishIntervalMs = 0);
+    ~TorvaneRunner() override;
 
     // Null without data
     SimulationBridge* Bridge() const { return _bridge.get(); }
     Tuning::TuningModel* Model() const { return _bridge ? _model.get() : nullptr; }
-    const SimFrame* Frame() const { return _bridge ? _bridge->Frame() : nullptr; }
+    const SimFrame* Frame() const;
 
 protected:
     void Created() override;
@@ -29,9 +38,7 @@ protected:
     void Focused(bool) override { RestWithTheApp(); }
     void Paused(bool) override { RestWithTheApp(); }
     /// The bridge itself stays for those who end later.
-    void Quitting() override {
-        if (_bridge) _bridge->Dispose();
-    }
+    void Quitting() override;
 
 private:
     void RestWithTheApp();

@@ -21,6 +21,10 @@ namespace Torvane::Tuning {
 
 class TuningCatalog;
 
+/// Of a tune of the same run every figure counts. A stored one may come from another version: what the user did not edit is
+/// today's factory's. An imported one is refused by a TuningError where a vehicle in it could not be simulated.
+enum class SnapshotSource { Stored, Imported, SameRun };
+
 /// The live tune: the catalogue of engines and what the user made of them, with every edit, every figure derived from
 /// it and its saved form. Engines are named by their id; without one the current engine is meant. Main thread only.
 class TuningModel {
@@ -226,9 +230,7 @@ public:
     /// Without a time (Unix ms) it is saved now.
     JsonValue CaptureTune(std::string_view name, std::optional<double> savedAt = {}) const;
     static bool IsTuneSnapshot(const JsonValue& value);
-    /// Of a tune of the same run every figure counts. A stored one may come from another version: what the user did not
-    /// edit is today's factory's. An imported one is refused by a TuningError where a vehicle in it could not be simulated.
-    enum class SnapshotSource { Stored, Imported, SameRun };
+    using SnapshotSource = Tuning::SnapshotSource;
     /// What the snapshot lacks or holds wrong becomes the factory's or the default. False for what is no snapshot.
     bool ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource source = SnapshotSource::Stored);
     /// The form in which a tune is stored: a snapshot without most of what its user did not edit.

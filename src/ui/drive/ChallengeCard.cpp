@@ -5,6 +5,7 @@
 
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
+#include "runtime/SimulationBridge.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "ui/kit/NumberText.h"
 #include "ui/kit/StatBox.h"

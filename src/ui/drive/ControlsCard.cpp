@@ -1,5 +1,6 @@
 #include "ui/drive/ControlsCard.h"
 
+#include "runtime/SimFrame.h"
 #include "ui/drive/DriveTexts.h"
 
 namespace Torvane::UI {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "runtime/SimFrame.h"
 #include "ui/drive/DriveTexts.h"
 #include "ui/kit/Refreshing.h"
 #include "ui/kit/UiSettings.h"

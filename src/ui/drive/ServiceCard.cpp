@@ -1,5 +1,7 @@
 #include "ui/drive/ServiceCard.h"
 
+#include "runtime/SimFrame.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/StatBox.h"
 #include "ui/session/TuneSession.h"
 

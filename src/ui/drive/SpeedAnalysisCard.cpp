@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "physics/values/Js.h"
+#include "runtime/SimFrame.h"
 #include "ui/kit/NumberText.h"
 #include "ui/session/DriveController.h"
 

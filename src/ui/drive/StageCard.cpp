@@ -1,5 +1,6 @@
 #include "ui/drive/StageCard.h"
 
+#include "runtime/SimFrame.h"
 #include "runtime/TrackLayout.h"
 #include "ui/kit/NumberText.h"
 #include "ui/kit/Refreshing.h"

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "runtime/SimFrame.h"
+
 namespace Torvane::UI {
 
 StartButton::StartButton(DriveController& controller, std::string_view extraClasses, float slipDistance)

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "physics/values/Js.h"
+#include "runtime/DragOpponent.h"
 #include "ui/kit/NumberText.h"
 #include "ui/kit/UiSettings.h"
 #include "visuals/track/DragStripPlan.h"

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "base/Event.h"
-#include "runtime/SimulationBridge.h"
 #include "ui/session/EngineInfo.h"
 #include "ui/session/RaceInputs.h"
 

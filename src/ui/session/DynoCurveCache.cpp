@@ -3,6 +3,7 @@
 #include "base/Rounding.h"
 #include "physics/values/JsMath.h"
 #include "platform/system/Log.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/session/DriveController.h"
 
 namespace Torvane::UI {

@@ -2,6 +2,7 @@
 
 #include "base/Rounding.h"
 #include "physics/values/Js.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/NeutralNames.h"
 #include "ui/kit/TuningText.h"
 

@@ -3,8 +3,12 @@
 #include <array>
 #include <string_view>
 
+#include "base/Text.h"
 #include "runtime/TrackVehicleKind.h"
-#include "tuning/model/TuningModel.h"
+
+namespace Torvane::Tuning {
+class TuningModel;
+}
 
 namespace Torvane::UI {
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "physics/values/JsMath.h"
+#include "runtime/SimFrame.h"
 #include "ui/kit/NumberText.h"
 #include "ui/session/DriveController.h"
 

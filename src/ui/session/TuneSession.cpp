@@ -1,8 +1,10 @@
 #include "ui/session/TuneSession.h"
 
 #include "physics/values/Js.h"
+#include "runtime/SimulationBridge.h"
 #include "ui/kit/NeutralNames.h"
 #include "ui/kit/TuningText.h"
+#include "ui/session/TuneStorage.h"
 
 namespace Torvane::UI {
 

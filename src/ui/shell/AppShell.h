@@ -12,7 +12,6 @@
 #include "ui/kit/PressButton.h"
 #include "ui/kit/UiScaler.h"
 #include "ui/session/TuneSession.h"
-#include "ui/shell/DeviceAutotest.h"
 #include "ui/shell/DrivingKeys.h"
 #include "ui/shell/OrientationLock.h"
 #include "ui/shell/PerfOverlay.h"
@@ -30,6 +29,7 @@ class TrackView;
 
 namespace Torvane::UI {
 
+class DeviceAutotest;
 class DrivePage;
 class EngineViewBinding;
 class GarageDialog;

@@ -2,6 +2,7 @@
 
 #include "platform/app/Application.h"
 #include "runtime/SimFrame.h"
+#include "runtime/SimulationBridge.h"
 #include "ui/drive/DrivePage.h"
 #include "ui/drive/EngineViewBinding.h"
 #include "ui/drive/MobileConsole.h"
@@ -11,6 +12,7 @@
 #include "ui/session/pages/VehiclePage.h"
 #include "ui/session/pages/WorkshopPage.h"
 #include "ui/shell/AppShell.h"
+#include "ui/shell/DeviceAutotest.h"
 #include "visuals/engine/EngineView.h"
 
 namespace Torvane::UI {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "runtime/SimulationBridge.h"
 #include "ui/session/DriveController.h"
 
 namespace Torvane::UI {

@@ -1,6 +1,7 @@
 #include "ui/shell/RiskDialog.h"
 
 #include "physics/values/JsMath.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/PressButton.h"
 #include "ui/kit/TuningText.h"
 #include "ui/session/DriveController.h"

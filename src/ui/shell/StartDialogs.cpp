@@ -3,6 +3,7 @@
 #include "platform/system/Clipboard.h"
 #include "platform/system/SystemInfo.h"
 #include "ui/kit/PressButton.h"
+#include "ui/session/TuneStorage.h"
 
 namespace Torvane::UI {
 

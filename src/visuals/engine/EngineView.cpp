@@ -7,6 +7,8 @@
 #include "platform/render/Graphics.h"
 #include "platform/system/Log.h"
 #include "platform/ui/Panel.h"
+#include "runtime/SimulationBridge.h"
+#include "runtime/SimulationHost.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "visuals/engine/model/EngineModelBuilder.h"
 

@@ -7,6 +7,7 @@
 #include "platform/app/Application.h"
 #include "platform/system/Files.h"
 #include "platform/system/Log.h"
+#include "runtime/SimulationBridge.h"
 
 namespace Torvane::Visuals {
 

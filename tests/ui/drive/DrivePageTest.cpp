@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/AllocatedBytes.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/TrackLayout.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "ui/drive/DriveApp.h"

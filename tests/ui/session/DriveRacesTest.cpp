@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "runtime/TrackLayout.h"
 #include "ui/session/DriveFixture.h"
 
 using namespace Torvane;

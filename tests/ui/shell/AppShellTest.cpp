@@ -1,3 +1,4 @@
+#include "runtime/SimulationBridge.h"
 #include "ui/shell/AppShell.h"
 
 #include <gtest/gtest.h>

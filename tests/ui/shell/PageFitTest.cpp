@@ -8,6 +8,7 @@
 #include "physics/values/JsonText.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"

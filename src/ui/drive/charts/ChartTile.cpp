@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/Rounding.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/session/DriveController.h"
 
 namespace Torvane::UI {

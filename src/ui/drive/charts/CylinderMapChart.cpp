@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "base/Rounding.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 #include "ui/session/DriveController.h"

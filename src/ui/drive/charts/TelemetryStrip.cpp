@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/NumberText.h"
 #include "ui/session/DriveController.h"
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "runtime/SimFrame.h"
+
 namespace Torvane::UI {
 
 AdviceCard::AdviceCard(DriveController& controller) : Element("card advice-card"), _drive(controller) {

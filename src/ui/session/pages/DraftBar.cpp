@@ -1,5 +1,6 @@
 #include "ui/session/pages/DraftBar.h"
 
+#include "tuning/model/TuningModel.h"
 #include "ui/session/DriveController.h"
 
 namespace Torvane::UI {

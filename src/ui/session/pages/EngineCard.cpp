@@ -1,5 +1,6 @@
 #include "ui/session/pages/EngineCard.h"
 
+#include "tuning/model/TuningModel.h"
 #include "ui/kit/PressButton.h"
 #include "ui/session/DriveController.h"
 

@@ -5,6 +5,7 @@
 #include "base/Rounding.h"
 #include "physics/values/Js.h"
 #include "runtime/SimFrame.h"
+#include "runtime/SimulationBridge.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/PressButton.h"
 #include "ui/session/DriveController.h"

@@ -9,6 +9,7 @@
 #include "platform/system/Dates.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/session/TuneStorage.h"
 #include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
@@ -175,15 +176,22 @@ void PresetsCard::ImportClipboard() {
     SetBackupStatus(message);
 }
 
-void PresetsCard::ImportFile(const Platform::Files::Entry& file) {
-    Text message = "导入失败：调校文件超过 " + std::to_string(TuneStorage::MaxBackupBytes >> 20) + " MiB";
+namespace {
+
+/// Returns what became of it.
+Text ImportFile(TuneSession& session, const Platform::Files::Entry& file) {
+    if (file.Length > TuneStorage::MaxBackupBytes)
+        return "导入失败：调校文件超过 " + std::to_string(TuneStorage::MaxBackupBytes >> 20) + " MiB";
     try {
-        if (file.Length <= TuneStorage::MaxBackupBytes) _session.ImportBackup(Platform::Files::ReadText(file.Path), message);
+        Text message;
+        session.ImportBackup(Platform::Files::ReadText(file.Path), message);
+        return message;
     } catch (const std::exception& fault) {
-        message = std::string("导入失败：") + fault.what();
+        return std::string("导入失败：") + fault.what();
     }
-    SetBackupStatus(message);
 }
+
+}  // namespace
 
 void PresetsCard::OpenFileList() {
     const auto dialog = std::make_shared<Modal>("从文件导入", "modal--files");
@@ -199,7 +207,7 @@ void PresetsCard::OpenFileList() {
                      " KB",
                  "file-item__meta", button);
         button.Clicked.Add([this, file, dialog = dialog.get()] {
-            ImportFile(file);
+            SetBackupStatus(ImportFile(_session, file));
             dialog->Close();
         });
     }

@@ -39,7 +39,6 @@ private:
 
     void SaveAs(const Text& name);
     void Confirm(const Text& question, const Text& consequence, const Text& answer, std::function<void()> action);
-    void ImportFile(const Platform::Files::Entry& file);
 
     TuneSession& _session;
     const OpenModal _openModal;

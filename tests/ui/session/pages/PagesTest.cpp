@@ -4,10 +4,12 @@
 
 #include "harness/TestApp.h"
 #include "platform/system/Clipboard.h"
+#include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/ParamRow.h"
 #include "ui/session/DriveController.h"
+#include "ui/session/TuneStorage.h"
 #include "ui/session/pages/GarageDialog.h"
 #include "ui/shell/AppShell.h"
 
