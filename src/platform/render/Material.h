@@ -8,9 +8,10 @@
 #include <vector>
 
 #include "base/Text.h"
-#include "platform/render/Shader.h"
 
 namespace Torvane::Platform {
+
+class Shader;
 
 enum class Cull : std::uint8_t { None, Front, Back };
 enum class Blend : std::uint8_t {

@@ -8,10 +8,11 @@
 #include "platform/ui/Image.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/ScrollView.h"
-#include "platform/ui/StyleSheet.h"
 #include "platform/ui/TextField.h"
 
 namespace Torvane::Platform {
+
+class StyleSheet;
 
 using TextLayoutFunction = const TextLayout& (*)(std::string_view text, const TextFormat& format, float maxWidth, bool ellipsis);
 
