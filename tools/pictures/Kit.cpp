@@ -5,6 +5,7 @@
 #include "Page.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "platform/ui/StyleSheet.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/ChartLabels.h"
 #include "ui/kit/ChartLayer.h"

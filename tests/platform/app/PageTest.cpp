@@ -8,6 +8,8 @@
 #include "harness/TestApp.h"
 #include "platform/input/Input.h"
 #include "platform/render/Camera.h"
+#include "platform/render/Shader.h"
+#include "platform/ui/StyleSheet.h"
 
 using namespace Torvane;
 using namespace Torvane::Platform;

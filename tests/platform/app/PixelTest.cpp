@@ -8,6 +8,7 @@
 #include "platform/app/Application.h"
 #include "platform/painting/Painter.h"
 #include "platform/ui/Panel.h"
+#include "platform/ui/StyleSheet.h"
 
 namespace Torvane::Platform {
 

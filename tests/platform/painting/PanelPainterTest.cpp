@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/AllocatedBytes.h"
+#include "platform/ui/StyleSheet.h"
 
 namespace Torvane::Platform {
 namespace {

@@ -8,6 +8,7 @@
 
 #include "base/Utf16.h"
 #include "platform/ui/Panel.h"
+#include "platform/ui/StyleSheet.h"
 
 namespace Torvane::Platform {
 

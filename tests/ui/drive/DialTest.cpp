@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/ui/Panel.h"
+#include "platform/ui/StyleSheet.h"
 #include "ui/drive/DialGauge.h"
 #include "ui/drive/GaugeScales.h"
 #include "ui/drive/ShiftLights.h"

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/ui/Panel.h"
+#include "platform/ui/StyleSheet.h"
 #include "ui/kit/ChoiceGrid.h"
 #include "ui/kit/Collapsible.h"
 #include "ui/kit/Modal.h"
