@@ -97,7 +97,7 @@ CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const double loss = Max(0, FiniteOr(input.SuperchargerLossNm, 0));
     const double torque =
         load <= 0 ? 0 : Max(0, Unit(input.DamageFactor) * (volumeM3 * (bmepBar * 1e5) / (4 * std::numbers::pi)) - loss);
-    const double density = map * 1000 / (Max(1, FiniteOr(input.IntakeTempK, stated.IntakeTempK)) * 287.05);
+    const double density = AirDensity(map, FiniteOr(input.IntakeTempK, stated.IntakeTempK));
     const double air = load <= 0 ? 0 : Max(0, load * (ve * (rpm * volumeM3 / 120) * density));
     const double boostHeat = Min(420, 0.72 * Max(0, map - 101.3));
     const double egt = Max(0, 95 * mixtureError + (175 * load + 470 + boostHeat + 4 * Max(0, -advance)));

@@ -39,7 +39,7 @@ void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& mode
     }
     const double fuel = Max(0, in.Output.StructurePowerPs) * WattPerPs / CrankJoulePerKg * correction;
     const double volumeFlow = in.Redline * Js::Num(in.Profile, "displacementL") / 1000 / 120 * fill;
-    const double air = (in.Output.MapKpa - 2.5) * volumeFlow * 1000 / ((0.12 * boost + 303) * 287.05);
+    const double air = (in.Output.MapKpa - 2.5) * volumeFlow * 1000 / ((0.12 * boost + 303) * GasConstant);
     const double lambda = fuel > 0 ? air / (fuel * StoichAfr) : MaxLambda;
     if (!JsMath::IsFinite(lambda)) return;
 

@@ -49,7 +49,7 @@ double PresetEngine::TorqueNm(double fraction, double throttle, double boostKpa)
 
 EngineTorque PresetEngine::At(const OperatingPoint& point) const {
     const double boost = Max(0, point.MapKpa - 101.3), gate = LoadOpening(point.Throttle);
-    const double density = point.MapKpa * 1000 / (Max(1, boost * 0.45 + 300) * 287.05);
+    const double density = AirDensity(point.MapKpa, boost * 0.45 + 300);
     const double litres = _input.Geometry.PhysicalDisplacementL;
     return {
         .TorqueNm = TorqueNm(point.Fraction, point.Throttle, boost) * _damageFactor,

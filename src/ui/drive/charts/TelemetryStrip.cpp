@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "physics/simulation/TorqueModel.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NumberText.h"
 #include "ui/session/DriveController.h"
@@ -99,7 +100,8 @@ void TelemetryStrip::ShowAir(const ChartContext& context, const ChartEngine* eng
     const bool diesel = context.Controller->Model.AppDieselModel();
     const double air = diesel ? systems.AirFlowGps / 1000 : flow.AirKgS, mapKpa = context.MapKpa();
     // What the air fills at the pressure and temperature of the manifold
-    const double dieselVolume = air * 287.05 * (systems.IntakeTempC + 273.15) / std::max(1.0, mapKpa * 1000) * 60000;
+    const double dieselVolume =
+        air * Physics::GasConstant * (systems.IntakeTempC + 273.15) / std::max(1.0, mapKpa * 1000) * 60000;
     _air->SetValue(air, FlowDecimals(air));
     _airVolume->SetValue(diesel ? dieselVolume : flow.IntakeVolumeLpm, 0, true);
     _pressure->SetValue(mapKpa / 100, 2);
