@@ -37,7 +37,7 @@ void AddSparkSphere(MeshBuilder& builder, float radius, float centerY) {
     const int first = builder.VertexCount();
     for (int i = 0; i <= Rings; ++i)
         for (int j = 0; j <= Sides; ++j) {
-            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Sides;
+            const float polar = static_cast<float>(i) * Pi / Rings, around = StepAngle(j, Sides);
             const glm::vec3 n(std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around));
             builder.Vertex(n * radius + glm::vec3(0, centerY, 0), n, {0, 2});
         }

@@ -53,9 +53,7 @@ constexpr glm::quat Upright(1, 0, 0, 0);
 // The nose along +y; one mesh for turbochargers and superchargers.
 MeshBuilder CompressorWheel(const ModelBuild& build) {
     const float b = build.D.B;
-    MeshBuilder out;
-    out.Detail = build.Detail;
-    out.Attr.Material = EngineMat::Machined;
+    MeshBuilder out = build.NewPart(EngineMat::Machined);
     const glm::vec2 hub[] = {{0, -0.10f * b},        {0.25f * b, -0.10f * b}, {0.22f * b, -0.04f * b},
                              {0.09f * b, 0.08f * b}, {0.05f * b, 0.16f * b},  {0, 0.17f * b}};
     out.Lathe(hub, {}, Upright, 24, 30);
