@@ -29,6 +29,8 @@ void AddButton(Element& parent, const Text& label, std::string_view variant, std
 
 }  // namespace
 
+const Text RaceView::CornerNames[]{"左小弯", "右小弯", "左弯", "右弯", "左直角弯", "右直角弯", "左发卡弯", "右发卡弯"};
+
 RaceView::RaceView(DriveController& controller) : Element("race-view") {
     Make<ChartLayer>("race-view__layer");
     BuildCircuitPanel(controller);

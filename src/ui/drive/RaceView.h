@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "runtime/TrackLayout.h"
@@ -27,8 +26,7 @@ public:
     /// None within 700 m. The place is in metres from the start line.
     static std::optional<Corner> NextCorner(const Runtime::TrackLayout& layout, double s);
     /// To the left and to the right, by how far the whole bend turns.
-    static constexpr std::array<Text, 8> CornerNames{"左小弯",   "右小弯",   "左弯",     "右弯",
-                                                     "左直角弯", "右直角弯", "左发卡弯", "右发卡弯"};
+    static const Text CornerNames[8];
 
 private:
     void BuildCircuitPanel(DriveController& controller);
