@@ -2,6 +2,7 @@
 
 #include "Page.h"
 #include "audio/platform/EngineAudioRunner.h"
+#include "harness/LongRace.h"
 #include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
 #include "ui/kit/UiSettings.h"
@@ -50,16 +51,7 @@ const Page race("race",
                     if (switches.Has("full")) {
                         runner.Bridge()->Pause();
                         app.Frames(2);
-                        Runtime::TrackFrame& track = const_cast<Runtime::SimFrame*>(runner.Frame())->Track;
-                        track.Lap = 11;
-                        track.LapMs = 754300;
-                        track.BestLapMs = track.LastLapMs = 682415;
-                        track.LastLapOffs = 1;
-                        track.Drift = track.Drifting = track.Timing = track.Off = true;
-                        track.DriftRun = 48250;
-                        track.DriftBest = 52400;
-                        track.Slip = 0.63;
-                        const_cast<Runtime::SimFrame*>(runner.Frame())->Brakes = {.Present = true, .TempC = 605, .Fade = 0.9};
+                        FillLongRace(const_cast<Runtime::SimFrame&>(*runner.Frame()));
                     }
                     if (switches.Has("menu")) app.Click("菜单");
                     camera.Enabled = true;

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "physics/simulation/VehicleModel.h"
 #include "runtime/SimFrame.h"
 #include "tuning/model/TuneState.h"
 #include "ui/kit/NumberLabel.h"
@@ -19,7 +20,7 @@ public:
     explicit ChallengeCard(DriveController& controller);
 
     /// The length of the drag strip.
-    static constexpr double TrackMeters = 400;
+    static constexpr double TrackMeters = Physics::DragRaceM;
 
     /// Some times a second, while it can be seen.
     void Refresh();

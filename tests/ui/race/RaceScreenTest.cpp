@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/AllocatedBytes.h"
+#include "harness/LongRace.h"
 #include "platform/text/TextLayout.h"
 #include "ui/drive/DriveApp.h"
 #include "ui/kit/UiSettings.h"
@@ -97,22 +98,6 @@ std::string Unreachable(const Element& element) {
     return all;
 }
 
-/// A long race with everything to tell at once.
-void Fill(Runtime::SimFrame& frame) {
-    Runtime::TrackFrame& track = frame.Track;
-    track.Lap = 11;
-    track.LapMs = 754300;
-    track.BestLapMs = track.LastLapMs = 682415;
-    track.LastLapOffs = 1;
-    track.Drift = track.Drifting = track.Timing = track.Off = true;
-    track.DriftRun = 48250;
-    track.DriftBest = 52400;
-    track.OdoM = 123456;
-    track.TopKph = 312;
-    frame.Drivetrain.SpeedKph = 288;
-    frame.Brakes = {.Present = true, .TempC = 1005, .Fade = 0.9};
-}
-
 }  // namespace
 
 class RaceFits : public testing::TestWithParam<bool> {};
@@ -149,7 +134,7 @@ TEST_P(RaceFits, EveryScreen) {
         app.Runner.Bridge()->Pause();
         app.Frames(2);
         auto& frame = const_cast<Runtime::SimFrame&>(app.Frame());
-        Fill(frame);
+        FillLongRace(frame);
         look(layout);
         frame.Track.Slip = 0.63;
         look(layout + std::string(", sliding"));
