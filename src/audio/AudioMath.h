@@ -6,11 +6,10 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "base/Angles.h"
+
 // Small numeric functions that every voice and layer shares.
 namespace Torvane::Audio::AudioMath {
-
-inline constexpr float Pi = 3.1415927f;
-inline constexpr float TwoPi = 6.2831855f;
 
 /// NaN stays NaN.
 template <class T>

@@ -75,7 +75,7 @@ void Biquad::SetHighShelf(float fs, float f, float gainDb, float slope) {
 }
 
 void Svf::Set(float fs, float cutoff, float q) {
-    const float g = std::tan(AudioMath::Pi * std::min(cutoff, 0.45f * fs) / fs);
+    const float g = std::tan(Pi * std::min(cutoff, 0.45f * fs) / fs);
     _k = 1 / std::max(0.05f, q);
     _a1 = 1 / (1 + g * (g + _k));
     _a2 = g * _a1;

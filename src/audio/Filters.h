@@ -73,7 +73,7 @@ class OnePole {
 public:
     float Coef = 1, Value = 0;
 
-    void SetCutoff(float fs, float f) { Coef = 1 - std::exp(-AudioMath::TwoPi * std::min(f, 0.49f * fs) / fs); }
+    void SetCutoff(float fs, float f) { Coef = 1 - std::exp(-TwoPi * std::min(f, 0.49f * fs) / fs); }
     /// tau in s.
     void SetTau(float fs, float tau) { Coef = AudioMath::SmoothCoef(tau, fs); }
     float Process(float x) { return Value += (x - Value) * Coef; }
@@ -83,7 +83,7 @@ class DcBlocker {
 public:
     void Init(float fs, float cutoff) {
         _x1 = _y1 = 0;
-        _r = 1 - AudioMath::TwoPi * cutoff / fs;
+        _r = 1 - TwoPi * cutoff / fs;
     }
     float Process(float x) {
         _y1 = x - _x1 + _r * _y1;

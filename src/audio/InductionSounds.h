@@ -44,7 +44,7 @@ public:
     float WhineAmp() const { return _run.WhineAmp; }
     /// Of the first turbocharger, 1 at redline and full boost.
     float ShaftSpeed() const { return _run.Tip1 / std::max(1.0f, _fullTip); }
-    float ShaftRpm() const { return _run.Tip1 / (AudioMath::Pi * _wheelM) * 60; }
+    float ShaftRpm() const { return _run.Tip1 / (Pi * _wheelM) * 60; }
     int BlowoffsPlayed() const { return _run.Release.BlowoffsPlayed; }
     int FluttersPlayed() const { return _run.Release.FluttersPlayed; }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Angles.h"
 #include "physics/values/JsMath.h"
 
 namespace Torvane::Runtime {
@@ -44,10 +45,9 @@ std::optional<GhostSample> GhostLap::Sample(double lapS) const {
     for (const auto member : {&GhostSample::X, &GhostSample::Y, &GhostSample::SpeedMs, &GhostSample::Steer,
                               &GhostSample::LatAccel, &GhostSample::LongAccel, &GhostSample::S})
         pose.*member = a.*member + (b.*member - a.*member) * f;
-    constexpr float Turn = 6.2831855f;
     float turn = b.Heading - a.Heading;
-    if (turn > Turn / 2) turn -= Turn;
-    if (turn < -Turn / 2) turn += Turn;
+    if (turn > Pi) turn -= TwoPi;
+    if (turn < -Pi) turn += TwoPi;
     pose.Heading = a.Heading + turn * f;
     pose.Braking = f < 0.5f ? a.Braking : b.Braking;
     return pose;

@@ -5,13 +5,14 @@
 #include <limits>
 #include <numbers>
 
+#include "base/Angles.h"
 #include "base/Rounding.h"
 
 namespace Torvane::Runtime {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi, Endlessly = std::numeric_limits<double>::infinity();
+constexpr double Endlessly = std::numeric_limits<double>::infinity();
 
 std::vector<TrackLayout> MakeAll() {
     constexpr auto S = TrackLayout::Segment::S;
@@ -49,7 +50,9 @@ int Windows(double metres, double step) { return std::max(1, static_cast<int>(Ro
 
 }  // namespace
 
-double TrackLayout::Segment::ArcLength() const { return IsArc() ? std::fabs(AngleDeg) * Pi / 180 * Radius : Length; }
+double TrackLayout::Segment::ArcLength() const {
+    return IsArc() ? std::fabs(AngleDeg) * std::numbers::pi / 180 * Radius : Length;
+}
 
 std::span<const TrackLayout> TrackLayout::All() {
     static const std::vector<TrackLayout> all = MakeAll();
@@ -125,7 +128,7 @@ void TrackLayout::Sample() {
             }
         }
         if (segment.IsArc()) {
-            theta += side * std::fabs(segment.AngleDeg) * Pi / 180;
+            theta += side * std::fabs(segment.AngleDeg) * std::numbers::pi / 180;
             std::tie(x0, y0) = onArc(theta);
         } else {
             x0 += std::cos(theta) * length;
@@ -159,10 +162,9 @@ TrackLayout::Pose TrackLayout::At(double s) const {
     if (wrapped < 0) wrapped += Samples;
     const auto b = static_cast<std::size_t>(wrapped), n = b + 1 == X.size() ? 0 : b + 1;
     const auto f = static_cast<float>(u - whole);
-    constexpr float Turn = 6.2831855f, Half = Turn / 2;
     float turn = Heading[n] - Heading[b];
-    if (turn > Half) turn -= Turn;
-    if (turn <= -Half) turn += Turn;
+    if (turn > Pi) turn -= TwoPi;
+    if (turn <= -Pi) turn += TwoPi;
     return {X[b] + (X[n] - X[b]) * f, Y[b] + (Y[n] - Y[b]) * f, Heading[b] + turn * f};
 }
 

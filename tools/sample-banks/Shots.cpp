@@ -58,8 +58,7 @@ std::vector<float> Pop(std::uint32_t seed, const PopShape& shape) {
         const float t = static_cast<float>(i) / Fs;
         const float white = rng.NextSigned();
         float x = 1.3f * (1 - t / shape.Wave) * std::exp(-t / shape.Wave);
-        for (const Mode& mode : modes)
-            x += 0.8f * mode.Gain * std::sin(Audio::AudioMath::TwoPi * mode.Hz * t) * std::exp(-t / mode.Seconds);
+        for (const Mode& mode : modes) x += 0.8f * mode.Gain * std::sin(TwoPi * mode.Hz * t) * std::exp(-t / mode.Seconds);
         for (Noise& noise : bands) x += noise.Gain * noise.Filter.Process(white) * std::exp(-t / noise.Seconds);
         dry[i] = std::tanh(shape.Drive * x) * std::min(1.0f, t / 0.00015f);
     }
@@ -175,8 +174,8 @@ std::vector<float> Engage() {
         const auto strike = [t](float at, float gain) {
             if (t < at) return 0.0f;
             const float s = t - at;
-            const float thud = std::sin(Audio::AudioMath::TwoPi * 150 * s) * std::exp(-s / 0.018f);
-            const float ring = std::sin(Audio::AudioMath::TwoPi * 1850 * s) + 0.6f * std::sin(Audio::AudioMath::TwoPi * 3270 * s);
+            const float thud = std::sin(TwoPi * 150 * s) * std::exp(-s / 0.018f);
+            const float ring = std::sin(TwoPi * 1850 * s) + 0.6f * std::sin(TwoPi * 3270 * s);
             return gain * (thud + 0.5f * ring * std::exp(-s / 0.006f));
         };
         const float white = rng.NextSigned();
@@ -184,7 +183,7 @@ std::vector<float> Engage() {
             metal.Process(white) * (std::exp(-t / 0.004f) + (t > SecondStrike ? std::exp((SecondStrike - t) / 0.005f) : 0));
         const float up = std::min(1.0f, t / 0.16f);
         gear += (120 + 300 * up) / Fs;
-        const float motor = up * (std::sin(Audio::AudioMath::TwoPi * gear) * 0.18f + 0.25f * brushes.Process(white));
+        const float motor = up * (std::sin(TwoPi * gear) * 0.18f + 0.25f * brushes.Process(white));
         const float fade = std::min(1.0f, (Seconds - t) / 0.07f) * std::min(1.0f, t / 0.0002f);
         out[i] = fade * (strike(0, 0.5f) + strike(SecondStrike, 0.7f) + clatter + 1.6f * motor);
     }

@@ -31,7 +31,7 @@ double Wrap(double value, double length) {
 
 int WrapIndex(double index, std::size_t count) { return static_cast<int>(Wrap(index, static_cast<double>(count))); }
 
-std::vector<double> Numbers(const JsonValue& message, const Text& name, std::size_t count) {
+std::vector<double> NumbersOf(const JsonValue& message, const Text& name, std::size_t count) {
     const JsonValue array = message.Get(name);
     if (!array.IsArray() || array.Count() != count)
         throw std::invalid_argument("app-track-enter: " + name.Str() + " must have " + std::to_string(count) + " values");
@@ -41,9 +41,9 @@ std::vector<double> Numbers(const JsonValue& message, const Text& name, std::siz
     return numbers;
 }
 
-std::vector<bool> Flags(const JsonValue& message, const Text& name, std::size_t count) {
+std::vector<bool> FlagsOf(const JsonValue& message, const Text& name, std::size_t count) {
     std::vector<bool> flags;
-    for (const double number : Numbers(message, name, count)) flags.push_back(number != 0);
+    for (const double number : NumbersOf(message, name, count)) flags.push_back(number != 0);
     return flags;
 }
 
@@ -150,15 +150,15 @@ AppTrackState Circuit::Read(const JsonValue& message) {
     t.HalfWidthM = positive("halfWidthM", 6);
     t.KerbM = positive("kerbM", 1);
     t.VergeM = positive("vergeM", 4);
-    t.Curvature = Numbers(message, "curvature", count);
+    t.Curvature = NumbersOf(message, "curvature", count);
     t.EnvelopeMs.assign(count, 0);
-    t.X = Numbers(message, "x", count);
-    t.Y = Numbers(message, "y", count);
-    t.Heading = Numbers(message, "heading", count);
-    t.ReachLeft = Numbers(message, "reachLeft", count);
-    t.ReachRight = Numbers(message, "reachRight", count);
-    t.GravelLeft = Flags(message, "gravelLeft", count);
-    t.GravelRight = Flags(message, "gravelRight", count);
+    t.X = NumbersOf(message, "x", count);
+    t.Y = NumbersOf(message, "y", count);
+    t.Heading = NumbersOf(message, "heading", count);
+    t.ReachLeft = NumbersOf(message, "reachLeft", count);
+    t.ReachRight = NumbersOf(message, "reachRight", count);
+    t.GravelLeft = FlagsOf(message, "gravelLeft", count);
+    t.GravelRight = FlagsOf(message, "gravelRight", count);
     if (const double grip = J::N(message, "roadGrip"); IsFinite(grip) && grip > 0) t.RoadGrip = Clamp(grip, 0.2, 1.5);
     if (const double drag = J::N(message, "roadDragG"); IsFinite(drag) && drag > 0) t.RoadDragMs2 = Min(drag, 0.3) * Gravity;
     t.Endless = J::B(message, "endless");

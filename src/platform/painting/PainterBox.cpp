@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+
+#include "base/Angles.h"
 
 namespace Torvane::Platform {
 
 namespace {
-
-constexpr float Pi = std::numbers::pi_v<float>;
 
 Fill FillOf(const Gradient& gradient, const Rect& box) {
     const float angle = gradient.Angle * Pi / 180;

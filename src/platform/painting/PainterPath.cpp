@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+
+#include "base/Angles.h"
 
 namespace Torvane::Platform {
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 /// The longest mitre, in half widths of the line; sharper corners are cut.
 constexpr float LongestMitre = 4;
 

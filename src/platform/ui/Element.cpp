@@ -1,9 +1,9 @@
 #include "platform/ui/Element.h"
 
 #include <cmath>
-#include <numbers>
 #include <stdexcept>
 
+#include "base/Angles.h"
 #include "platform/ui/PanelPrivate.h"
 
 namespace Torvane::Platform {
@@ -279,7 +279,7 @@ Transform Element::ToParent() const {
                         _layout.X + style.TranslateX.Resolve(_layout.Width),
                         _layout.Y + style.TranslateY.Resolve(_layout.Height) - _private->ScrollOffset};
     if (style.ScaleX == 1 && style.ScaleY == 1 && style.Rotate == 0) return transform;
-    const float angle = style.Rotate * std::numbers::pi_v<float> / 180;
+    const float angle = style.Rotate * Pi / 180;
     const float c = std::cos(angle), s = std::sin(angle);
     transform.A = c * style.ScaleX;
     transform.B = s * style.ScaleX;

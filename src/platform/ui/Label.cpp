@@ -1,5 +1,4 @@
 #include <cmath>
-#include <limits>
 
 #include "platform/ui/PanelPrivate.h"
 #include "platform/ui/TextPlaces.h"
@@ -34,7 +33,7 @@ ContentSize Label::MeasureContent(float maxWidth) const {
     const ComputedStyle& style = _private->Style;
     const float scale = _panel->_private->Scale;
     // A width that was rounded down to a pixel still holds the text that it was made for.
-    const float room = !style.WrapText ? std::numeric_limits<float>::infinity() : maxWidth > 0 ? maxWidth + 1 / scale : 0;
+    const float room = !style.WrapText ? Endless : maxWidth > 0 ? maxWidth + 1 / scale : 0;
     const TextLayout& layout = _panel->_private->LayOutText(_text, FormatOf(style, scale), room, false);
     const float width = std::ceil(layout.Width * scale - 0.01f) / scale;
     return {style.Ellipsis ? std::min(width, maxWidth) : width, layout.Height, layout.Ascent};
@@ -46,7 +45,7 @@ const TextLayout& Label::Lines() const {
     const ComputedStyle& style = Style();
     const float scale = _panel->_private->Scale;
     const bool limited = style.WrapText || style.Ellipsis;
-    const float room = limited ? ContentRect().Width + 1 / scale : std::numeric_limits<float>::infinity();
+    const float room = limited ? ContentRect().Width + 1 / scale : Endless;
     return _panel->_private->LayOutText(_text, FormatOf(style, scale), room, style.Ellipsis);
 }
 

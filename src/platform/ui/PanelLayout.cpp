@@ -11,7 +11,6 @@ namespace Torvane::Platform {
 namespace {
 
 constexpr float Unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr float Endless = std::numeric_limits<float>::infinity();
 /// Sums of fractions don't break a line.
 constexpr float Slack = 0.01f;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -7,6 +8,9 @@
 #include "platform/ui/Panel.h"
 
 namespace Torvane::Platform {
+
+/// Room for as much as there is.
+inline constexpr float Endless = std::numeric_limits<float>::infinity();
 
 /// Lays the tree out by flex rules. Only marked elements and those whose size changes are looked at again; edges come
 /// to lie on whole pixels.

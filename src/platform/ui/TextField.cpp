@@ -1,5 +1,4 @@
 #include <cmath>
-#include <limits>
 
 #include "base/Utf16.h"
 #include "platform/ui/PanelPrivate.h"
@@ -32,7 +31,6 @@ struct TextField::Editing {
 
 namespace {
 
-constexpr float Endless = std::numeric_limits<float>::infinity();
 /// As wide as so many em where the style sheet gives no width.
 constexpr float OwnWidth = 8;
 constexpr float BlinkSeconds = 0.5f;

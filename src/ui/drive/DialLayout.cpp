@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "base/Utf16.h"
 
 namespace Torvane::UI {
@@ -19,7 +19,7 @@ constexpr float MinUnitFont = 6.5f;
 /// Between the ink of value and unit, in em of the value.
 constexpr float UnitGapEm = 0.12f;
 
-constexpr float Degree = std::numbers::pi_v<float> / 180;
+constexpr float DialDegree = Pi / 180;
 
 constexpr DialLayout::Ring HeroRing{.Face = 0.47f,
                                     .Band = 0.347f,
@@ -121,7 +121,7 @@ void DialLayout::Compute(float size, bool hero, std::span<const Text> labels, fl
     float depthEm = 0;
     const float last = static_cast<float>(std::max<std::size_t>(2, labels.size()) - 1);
     for (std::size_t i = 0; i < labels.size(); ++i) {
-        _angles.push_back((StartDeg + SweepDeg * static_cast<float>(i) / last) * Degree);
+        _angles.push_back((StartDeg + SweepDeg * static_cast<float>(i) / last) * DialDegree);
         _widthsEm.push_back(TextEm(labels[i]));
         depthEm = std::max(depthEm, 2 * RadialHalf(_angles[i], _widthsEm[i], 1));
     }
@@ -212,14 +212,14 @@ bool DialLayout::Clear(const Rect& ink, const Readout& readout) const {
     const Rect grown = Grow(ink, readout.Gap);
     for (const Rect& number : NumberInk)
         if (Overlap(grown, number)) return false;
-    const float margin = readout.Gap / Degree / std::max(1.0f, readout.InnerRadius) + 5;
+    const float margin = readout.Gap / DialDegree / std::max(1.0f, readout.InnerRadius) + 5;
     constexpr int Samples = 48;
     for (int i = 0; i <= Samples; ++i) {
         const Point p = Perimeter(grown, static_cast<float>(i) / Samples);
         const float distance = p.Length();
         if (distance > readout.OuterRadius) return false;
         if (distance < readout.InnerRadius) continue;
-        const float angle = std::atan2(p.Y, p.X) / Degree;
+        const float angle = std::atan2(p.Y, p.X) / DialDegree;
         if (angle < StartDeg + SweepDeg - 360 + margin || angle > StartDeg - margin) return false;
     }
     return true;

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+
+#include "base/Angles.h"
 
 namespace Torvane::UI {
 
@@ -14,7 +15,6 @@ using Platform::Rect;
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float Nowhere = 1e-4f;
 /// How far a corner may stick out, as a multiple of the width.
 constexpr float MiterLimit = 3;

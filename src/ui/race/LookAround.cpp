@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
+#include "base/Angles.h"
 #include "ui/kit/UiSettings.h"
 
 namespace Torvane::UI {
@@ -86,9 +86,8 @@ void LookAround::Tick(float seconds, double kph) {
     _idleSeconds += seconds;
     if (!_back && (kph <= StandingKph || _idleSeconds <= HoldSeconds)) return;
     // The shorter way round
-    constexpr float pi = std::numbers::pi_v<float>;
     const float keep = std::exp(-seconds / BackSeconds);
-    Yaw = (Yaw - 2 * pi * std::floor((Yaw + pi) / (2 * pi))) * keep;
+    Yaw = (Yaw - TwoPi * std::floor((Yaw + Pi) / TwoPi)) * keep;
     Pitch *= keep;
     if (std::fabs(Yaw) < AlmostBehind && std::fabs(Pitch) < AlmostBehind) {
         Yaw = Pitch = 0;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "platform/app/Application.h"
@@ -188,7 +188,7 @@ double DeviceAutotest::Pursue(const Runtime::TrackLayout& layout, const Runtime:
     const double speed = frame.Drivetrain.SpeedKph / 3.6;
     const auto target = layout.At(track.S + std::clamp(0.45 * speed + 5, 7.0, 45.0));
     const double dx = target.X - track.X, dy = target.Y - track.Y;
-    const double turn = std::remainder(std::atan2(dy, dx) - track.Heading, 2 * std::numbers::pi);
+    const double turn = std::remainder(std::atan2(dy, dx) - track.Heading, Tau);
     const double lock = std::atan(2 * WheelbaseM * std::sin(turn) / std::max(1.0, std::hypot(dx, dy)));
     // More lock than the tyres can use would only make the car slide.
     const double grip = (track.GripMs2 > 0 ? track.GripMs2 : 9) * 1.4 * 0.92;

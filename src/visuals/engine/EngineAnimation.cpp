@@ -16,7 +16,7 @@ namespace {
 constexpr glm::quat NoTurn(1, 0, 0, 0);
 
 glm::quat AboutZ(double radians) { return glm::angleAxis(static_cast<float>(radians), glm::vec3(0, 0, 1)); }
-double Radians(double degrees) { return degrees * EngineKinematics::Tau / 360; }
+double Radians(double degrees) { return degrees * Tau / 360; }
 
 }  // namespace
 
@@ -53,8 +53,7 @@ void EngineRenderer::PoseRotors(const EnginePose& pose) {
     for (std::size_t j = 0; j < spec.Cylinders.size(); ++j) {
         const float z = _model->RotorZ[j];
         const glm::vec3 moved = _model->Cylinders[j].Explode * _explode;
-        const auto rotor =
-            EngineKinematics::RotaryPose(shaft + static_cast<double>(j) * EngineKinematics::Tau / 2, spec.Eccentricity);
+        const auto rotor = EngineKinematics::RotaryPose(shaft + static_cast<double>(j) * Tau / 2, spec.Eccentricity);
         _model->Rotors->Matrices[j] = Trs(glm::vec3(rotor.X, rotor.Y, z) + moved, AboutZ(rotor.Angle));
 
         // The burning chamber wanders with the rotor's flank.
@@ -63,7 +62,7 @@ void EngineRenderer::PoseRotors(const EnginePose& pose) {
         const Glow glow = CylinderGlow(pose, j, phase, false);
         const glm::vec3 at = wander * glm::vec3(_model->RotaryFlameAnchor, 0) + glm::vec3(0, 0, z) + moved;
         _model->Glow->Matrices[j] =
-            Trs(at, wander * AboutZ(-EngineKinematics::Tau / 4), {size * 0.3f, 1, static_cast<float>(RotorDepth(spec)) * 0.45f});
+            Trs(at, wander * AboutZ(-Tau / 4), {size * 0.3f, 1, static_cast<float>(RotorDepth(spec)) * 0.45f});
         _glowArrays.Arrays[0].Values[j] = {glow.Color * 1.6f, 0};
         _glowArrays.Arrays[1].Values[j] = {size * 0.16f, 0, static_cast<float>(j) * 0.37f, 0};
         if (glow.Flame > 0.02f) AddFlame(at + wander * glm::vec3(size * 0.1f, 0, 0), glow.Flame * glm::vec3(1, 0.5f, 0.2f));
@@ -143,9 +142,8 @@ void EngineRenderer::PoseInduction(const EnginePose& pose, float seconds) {
             if (IsCutAway(turbo.CutGroup, turbo.WheelPosition)) continue;
             const float angle =
                 (turbo.Centrifugal ? _screwAngle * 3 : _turboAngles[turbo.SpoolChannel != 0]) + 17 * static_cast<float>(j);
-            model.Wheels->Matrices[static_cast<std::size_t>(model.Wheels->Count++)] =
-                Trs(turbo.WheelPosition + turbo.Explode * _explode,
-                    turbo.WheelRotation * glm::angleAxis(glm::radians(angle), glm::vec3(0, 1, 0)));
+            model.Wheels->Matrices[static_cast<std::size_t>(model.Wheels->Count++)] = Trs(
+                turbo.WheelPosition + turbo.Explode * _explode, turbo.WheelRotation * glm::angleAxis(glm::radians(angle), Up));
         }
     }
     const double revolutions = std::min(std::max(0.0, pose.Rpm) * model.Spec.SuperchargerDriveRatio / 60, 3.0);

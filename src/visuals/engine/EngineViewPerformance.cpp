@@ -13,7 +13,7 @@ namespace Torvane::Visuals {
 
 namespace {
 
-constexpr const char* Engines[] = {"v8", "w16", "custom", "rotary"};
+constexpr const char* Measured[] = {"v8", "w16", "custom", "rotary"};
 constexpr int MeasuredFrames = 180;
 // In seconds
 constexpr double LongestStart = 4, SettlingTime = 2.5, LongestMeasurement = 15, Patience = 60;
@@ -66,7 +66,7 @@ void EngineViewPerformance::SetUp() {
         bridge.StopEngine();
         return;
     }
-    if (_engine == std::size(Engines)) {
+    if (_engine == std::size(Measured)) {
         if (_tier == EngineVisualQuality::Low) {
             Finish();
             return;
@@ -78,8 +78,8 @@ void EngineViewPerformance::SetUp() {
     _view.SetQuality(_tier);
     _view.SetMode(EngineViewMode::Cutaway, true);
     _view.SetView(EngineViewAngle::Iso, true);
-    if (bridge.Model.State.EngineType != Engines[_engine]) {
-        bridge.Model.SelectEngine(Engines[_engine]);
+    if (bridge.Model.State.EngineType != Measured[_engine]) {
+        bridge.Model.SelectEngine(Measured[_engine]);
         bridge.ConfigureNow();
     }
     _view.RefreshModel();
@@ -117,7 +117,7 @@ void EngineViewPerformance::AddLine() {
     std::snprintf(line, sizeof line,
                   "  %-7s [%s] frames %d  draw calls avg %.1f max %d  batches %.1f  shader changes %.1f  shadow casters %d  "
                   "triangles %.0f  view CPU avg %.3f ms max %.3f ms  frame allocations avg %.0f B  rpm %.0f\n",
-                  Engines[_engine], _tier == EngineVisualQuality::High ? "High" : "Low", _sums.Frames, mean(_sums.DrawCalls),
+                  Measured[_engine], _tier == EngineVisualQuality::High ? "High" : "Low", _sums.Frames, mean(_sums.DrawCalls),
                   _sums.MostDrawCalls, mean(_sums.Batches), mean(_sums.ShaderChanges), _sums.MostShadowCasters,
                   mean(_sums.Triangles), _sums.UpdateMs / frames, _sums.LongestUpdateMs, mean(_sums.Allocated),
                   _runner.Frame() ? _runner.Frame()->Rpm : 0.0);

@@ -16,7 +16,7 @@ using Platform::Key;
 
 namespace {
 
-constexpr const char* Engines[] = {"v8", "i6", "brz", "w16", "custom", "rotary", "tractor1", "hellcat", "v12", "ninjaH2"};
+constexpr const char* Pictured[] = {"v8", "i6", "brz", "w16", "custom", "rotary", "tractor1", "hellcat", "v12", "ninjaH2"};
 // Of the panel, in pixels
 constexpr float PanelWidth = 250, PanelHeight = 520;
 constexpr double DoubleClickSeconds = 0.3, StartHoldSeconds = 1.2;
@@ -97,7 +97,7 @@ void EngineViewScene::DrawDebugPanel() {
     ImGui::SetNextWindowPos({10, 10});
     ImGui::SetNextWindowSize({230, 510});
     ImGui::Begin("Engine", nullptr, ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoCollapse);
-    for (const char* id : Engines) {
+    for (const char* id : Pictured) {
         if (!ImGui::Button(id, {-1, 0}) || !_runner.Model() || _runner.Model()->State.EngineState != "off") continue;
         _runner.Model()->SelectEngine(id);
         _runner.Bridge()->ConfigureNow();

@@ -2,6 +2,9 @@
 
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
+#include <glm/vec3.hpp>
+
+#include "base/Angles.h"
 
 namespace Torvane::Visuals {
 
@@ -12,8 +15,9 @@ Vector Normalised(const Vector& v) {
     return length > 1e-5f ? v / length : Vector(0);
 }
 
-inline constexpr float Pi = 3.14159265358979f;
-inline constexpr float TwoPi = 2 * Pi;
+inline constexpr glm::vec3 Up(0, 1, 0);
+/// Left and right of what is built alike on both.
+inline constexpr float Sides[] = {-1, 1};
 
 /// Of one corner of a regular polygon.
 inline float StepAngle(int step, int steps) { return TwoPi * static_cast<float>(step) / static_cast<float>(steps); }

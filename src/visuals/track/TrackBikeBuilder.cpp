@@ -1,3 +1,4 @@
+#include "visuals/kit/Vectors.h"
 #include "visuals/track/TrackVehicleBuilder.h"
 #include "visuals/track/VehicleParts.h"
 

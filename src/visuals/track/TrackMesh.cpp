@@ -61,7 +61,7 @@ void TrackMesh::Block(const glm::vec3& baseCenter, const glm::vec3& size, float 
 void TrackMesh::Cylinder(const glm::vec3& a, const glm::vec3& b, float radius, int sides, Color32 side, Color32 capA,
                          Color32 capB, bool caps) {
     const glm::vec3 axis = Normalised(b - a);
-    const glm::vec3 u = Normalised(glm::cross(axis, std::fabs(axis.y) < 0.9f ? glm::vec3(0, 1, 0) : glm::vec3(1, 0, 0)));
+    const glm::vec3 u = Normalised(glm::cross(axis, std::fabs(axis.y) < 0.9f ? Up : glm::vec3(1, 0, 0)));
     const glm::vec3 w = glm::cross(axis, u);
     const auto offset = [&](int i) {
         const float angle = StepAngle(i, sides);

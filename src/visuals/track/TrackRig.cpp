@@ -5,13 +5,14 @@
 #include <glm/ext/matrix_transform.hpp>
 
 #include "physics/simulation/VehicleModel.h"
+#include "visuals/kit/Vectors.h"
 
 namespace Torvane::Visuals {
 
 namespace {
 
 constexpr float Gravity = Physics::Gravity;
-const glm::vec3 Right(1, 0, 0), Up(0, 1, 0), Ahead(0, 0, 1);
+const glm::vec3 Right(1, 0, 0), Ahead(0, 0, 1);
 
 }  // namespace
 

@@ -15,7 +15,6 @@ namespace Palette = TrackPalette;
 
 namespace {
 
-constexpr glm::vec3 Up(0, 1, 0);
 /// Of paint above the road.
 constexpr glm::vec3 PaintLift(0, 0.012f, 0);
 

@@ -43,7 +43,7 @@ void SunDisc(TrackMesh& sky) {
     constexpr int Sides = 16;
     constexpr float Distance = 5820, Radius = 190;
     const glm::vec3 center = Distance * TrackLighting::SunDirection;
-    const glm::vec3 u = Normalised(glm::cross(TrackLighting::SunDirection, glm::vec3(0, 1, 0)));
+    const glm::vec3 u = Normalised(glm::cross(TrackLighting::SunDirection, Up));
     const glm::vec3 v = glm::cross(TrackLighting::SunDirection, u);
     const auto edge = [&](int i) {
         const float angle = StepAngle(i, Sides);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <glm/common.hpp>
 
+#include "visuals/kit/Vectors.h"
 #include "visuals/track/TrackVehicleBuilder.h"
 #include "visuals/track/VehicleParts.h"
 

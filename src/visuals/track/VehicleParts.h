@@ -16,8 +16,6 @@ namespace Torvane::Visuals::VehicleParts {
 inline constexpr Color32 Glass{24, 32, 44, 255}, Carbon{30, 32, 37, 255}, Under{16, 17, 20, 255}, Lens{232, 238, 244, 255},
     Plate{224, 224, 216, 255}, Pipe{150, 152, 158, 255};
 
-inline constexpr float Sides[] = {-1, 1};
-
 /// A darker tone.
 Color32 Scale(Color32 paint, float k);
 

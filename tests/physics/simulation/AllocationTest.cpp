@@ -1,28 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "base/AllocatedBytes.h"
 #include "physics/simulation/TestCar.h"
-
-namespace {
-
-std::size_t allocations = 0;
-
-}  // namespace
-
-// Not inlined, as the compiler takes malloc and delete for a mismatch.
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-    ++allocations;
-    return std::malloc(size);
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace Torvane::Physics {
 namespace {
@@ -48,11 +27,11 @@ TEST(Steady, StepsAllocateNothing) {
     car.Set(R"({"throttle": 80})");
     drive(1);
 
-    const std::size_t before = allocations;
+    const std::int64_t before = AllocatedBytes();
     drive(10);
-    EXPECT_EQ(allocations - before, 0u);
+    EXPECT_EQ(AllocatedBytes(), before);
     EXPECT_GT(car.Sim.Rpm(), 3000);
-    EXPECT_GT(before, 0u);
+    EXPECT_GT(before, 0);
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "platform/ui/Panel.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/ChartLabels.h"
@@ -15,7 +15,6 @@ using namespace Torvane::UI;
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 const Color32 Orange = UiColors::Accent;
 const Color32 Invisible = UiColors::Accent.WithAlpha(0);
 

@@ -7,6 +7,7 @@
 
 #include "visuals/kit/Vectors.h"
 
+using namespace Torvane;
 using namespace Torvane::Visuals;
 
 namespace {

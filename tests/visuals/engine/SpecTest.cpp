@@ -4,6 +4,7 @@
 #include <limits>
 #include <numbers>
 
+#include "base/Angles.h"
 #include "physics/values/JsonText.h"
 #include "visuals/engine/model/EngineKinematics.h"
 #include "visuals/engine/model/EngineVisualSpec.h"
@@ -13,8 +14,6 @@ using namespace Torvane::Visuals;
 using Physics::JsonReader;
 
 namespace {
-
-constexpr double Degree = std::numbers::pi / 180;
 
 EngineVisualSpec Spec(std::string_view profile, std::string_view geometry = "null", std::string_view induction = "null") {
     return EngineVisualSpec::FromParts(JsonReader::Parse(profile, false), JsonReader::Parse(geometry, false),

@@ -19,11 +19,10 @@ using Physics::JsMath::NumberToString;
 
 namespace {
 
-constexpr double Cycle = ChartEngine::Cycle;
 /// A longer firing order is cut off.
 constexpr int ShownOrder = 16;
 
-double Wrap(double degrees) { return std::fmod(std::fmod(degrees, Cycle) + Cycle, Cycle); }
+double Wrap(double degrees) { return std::fmod(std::fmod(degrees, ChartEngine::Cycle) + ChartEngine::Cycle, ChartEngine::Cycle); }
 
 /// A rotor that is given counts as given, also number 0.
 double RotorOf(const JsonValue& firing, int index) {
@@ -58,7 +57,7 @@ void ReadFiring(const JsonValue& profile, ChartEngine& engine) {
         const JsonValue& item = list[static_cast<std::size_t>(i)];
         ChartEngine::Entry entry;
         entry.Cyl = static_cast<int>(OrNum(item["cyl"], i + 1));
-        entry.Deg = Wrap(OrNum(item["deg"], i * Cycle / count));
+        entry.Deg = Wrap(OrNum(item["deg"], i * ChartEngine::Cycle / count));
         entry.Label = LabelOf(item, engine, entry, i);
         engine.Entries.push_back(entry);
         keys.push_back(engine.Rotary ? Text("R" + NumberToString(RotorOf(item, i))) : TextOr(item, "bank", "I"));
@@ -102,7 +101,7 @@ void FindOrder(ChartEngine& engine) {
     for (int k = 0; k < count; k++) {
         const int i = order[static_cast<std::size_t>(k)], next = order[static_cast<std::size_t>((k + 1) % count)];
         at(i).OrderIndex = k;
-        const double gap = count == 1 ? Cycle : Wrap(at(next).Deg - at(i).Deg);
+        const double gap = count == 1 ? ChartEngine::Cycle : Wrap(at(next).Deg - at(i).Deg);
         if (gap > 1e-6) engine.MinGapDeg = std::min(engine.MinGapDeg, gap);
         if (k >= ShownOrder) continue;
         if (k > 0) text += "-";

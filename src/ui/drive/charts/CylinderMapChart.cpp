@@ -1,8 +1,8 @@
 #include "ui/drive/charts/CylinderMapChart.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "base/Rounding.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/ChartColors.h"
@@ -14,7 +14,6 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 // Of the engine, in °C
 constexpr double WarmFrom = 58, HotFrom = 101;
 // From here on a cylinder is marked.

@@ -11,7 +11,7 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr double Cycle = ChartEngine::Cycle, Stroke = 180;
+constexpr double Stroke = 180;
 constexpr float AxisHeight = 20, ColumnGap = 14;
 /// So many rows fit into one column.
 constexpr int LongestColumn = 32;
@@ -52,12 +52,12 @@ FiringTimelineChart::Place FiringTimelineChart::PlaceOf(int row) const {
 float FiringTimelineChart::Left(int column) const { return (_plan.ColumnWidth + ColumnGap) * static_cast<float>(column); }
 
 float FiringTimelineChart::X(int column, double degrees) const {
-    return Left(column) + _labelWidth + (_plan.ColumnWidth - _labelWidth - 4) * static_cast<float>(degrees / Cycle);
+    return Left(column) + _labelWidth + (_plan.ColumnWidth - _labelWidth - 4) * static_cast<float>(degrees / ChartEngine::Cycle);
 }
 
 Rect FiringTimelineChart::Band(Place place) const {
     const float left = X(place.Column, 0);
-    return {left, place.Y - _plan.RowHeight / 2, X(place.Column, Cycle) - left, _plan.RowHeight};
+    return {left, place.Y - _plan.RowHeight / 2, X(place.Column, ChartEngine::Cycle) - left, _plan.RowHeight};
 }
 
 void FiringTimelineChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
@@ -93,9 +93,9 @@ void FiringTimelineChart::DrawGrid(ChartMesh& mesh) {
 }
 
 void FiringTimelineChart::DrawStroke(ChartMesh& mesh, Place place, double start, const Color& color) const {
-    const double from = std::fmod(start, Cycle), to = from + Stroke;
-    DrawBar(mesh, place, from, std::min(to, Cycle), color);
-    if (to > Cycle) DrawBar(mesh, place, 0, to - Cycle, color);
+    const double from = std::fmod(start, ChartEngine::Cycle), to = from + Stroke;
+    DrawBar(mesh, place, from, std::min(to, ChartEngine::Cycle), color);
+    if (to > ChartEngine::Cycle) DrawBar(mesh, place, 0, to - ChartEngine::Cycle, color);
 }
 
 void FiringTimelineChart::DrawBar(ChartMesh& mesh, Place place, double from, double to, const Color& color) const {

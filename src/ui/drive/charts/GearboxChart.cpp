@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "base/Rounding.h"
 #include "physics/values/JsMath.h"
 #include "ui/kit/ChartColors.h"
@@ -15,7 +15,6 @@ namespace Torvane::UI {
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float ClutchX = 26;
 /// The clutch carries from here on.
 constexpr double CarryingClutch = 0.12;
@@ -32,7 +31,7 @@ TextCache& PercentTexts() {
     return texts;
 }
 
-bool HasFailed(const ChartContext& context) {
+bool GearboxFailed(const ChartContext& context) {
     return context.Frame->TransmissionDamage.Present && context.Frame->TransmissionDamage.Failed;
 }
 
@@ -43,7 +42,7 @@ void DrawWheel(ChartMesh& mesh, Point center, float radius, int teeth, double tu
     };
     mesh.Ring(center, 0.92f * radius, on ? 1.8f : 1.1f, color.WithAlpha(on ? 1 : 0.7f));
     for (int i = 0; i < teeth; i++) {
-        const double angle = turn + 2 * std::numbers::pi * i / teeth;
+        const double angle = turn + Tau * i / teeth;
         mesh.Line(at(angle, 0.92f), at(angle, 1.08f), on ? 1.8f : 1.2f, color.WithAlpha(on ? 1 : 0.6f));
     }
     mesh.Line(center, at(turn, 0.72f), 1.3f, color.WithAlpha(on ? 0.9f : 0.45f));
@@ -149,7 +148,7 @@ void GearboxChart::DrawClutch(ChartMesh& mesh, const ChartContext& context, bool
 void GearboxChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartContext& context) {
     if (_pairs.empty() || !context.Ready) return;
     const auto& drivetrain = context.Frame->Drivetrain;
-    const bool failed = HasFailed(context);
+    const bool failed = GearboxFailed(context);
     DrawClutch(mesh, context, failed);
 
     const Pair* selected = Selected();
@@ -179,7 +178,7 @@ void GearboxChart::TickText(const ChartContext& context) {
     if (!context.Ready) return;
     const auto& damage = context.Frame->TransmissionDamage;
     const auto& drivetrain = context.Frame->Drivetrain;
-    const bool failed = HasFailed(context);
+    const bool failed = GearboxFailed(context);
     _gears.Show(damage.Present ? damage.GearWear : 0, failed);
     _clutchHealth.Show(damage.Present ? damage.ClutchWear : 0, failed);
     _clutch->SetValue(drivetrain.Clutch * 100);

@@ -15,7 +15,7 @@ namespace {
 /// Runners begin behind the flange.
 constexpr float FlangeX = 10, FlangeWidth = 16, StartX = 30;
 /// Over the runners stands the temperature.
-constexpr float Top = 34;
+constexpr float RunnersTop = 34;
 /// Lower rows have no room for a name.
 constexpr float LowestNamedRow = 11;
 /// A runner's flash fades over these degrees of the crank.
@@ -34,7 +34,7 @@ float Bend(const Text& header, std::size_t runner) {
     return header == "stock" ? (static_cast<float>(runner % 2) - 0.5f) * 0.08f : 0;
 }
 
-double GasTemperature(const ChartContext& context) {
+double ManifoldTemperature(const ChartContext& context) {
     const double manifold = context.Frame->AfterfireState.ManifoldC;
     return manifold > 0 ? manifold : context.Frame->Systems.ExhaustTempC;
 }
@@ -65,19 +65,19 @@ void HeaderFlowChart::OnEngine() {
 
 void HeaderFlowChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
     const ChartEngine& engine = *Engine();
-    const float height = area.Height - Top - 10;
+    const float height = area.Height - RunnersTop - 10;
     _runnerWidth = std::clamp(height / static_cast<float>(std::max(1, engine.Count())) * 0.55f, 1.2f, 5.0f);
     _runners.Resize(engine.Count(), engine.HeaderId == "triy" ? 16 : 12);
-    const Rect flange{FlangeX, Top - 6, FlangeWidth, height + 12};
+    const Rect flange{FlangeX, RunnersTop - 6, FlangeWidth, height + 12};
     mesh.FillRoundRect(flange, 6, ChartColors::Metal);
     mesh.StrokeRoundRect(flange, 6, 1, ChartColors::MetalEdge);
 
     const float band = height / static_cast<float>(engine.Groups.size());
     _collectorCount = std::min(engine.Groups.size(), _collectors.size());
     for (std::size_t i = 0; i < _collectorCount; i++)
-        _collectors[i] = {area.Width * CollectorShare(engine.HeaderId), Top + band * (static_cast<float>(i) + 0.5f)};
+        _collectors[i] = {area.Width * CollectorShare(engine.HeaderId), RunnersTop + band * (static_cast<float>(i) + 0.5f)};
     for (std::size_t group = 0; group < engine.Groups.size(); group++)
-        DrawRunners(mesh, group, Top + band * static_cast<float>(group), band);
+        DrawRunners(mesh, group, RunnersTop + band * static_cast<float>(group), band);
     for (const Point collector : Collectors()) DrawCollector(mesh, collector, area.Width - 6);
 }
 
@@ -129,7 +129,7 @@ void HeaderFlowChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const Chart
     if (!context.Ready) return;
     const ChartEngine& engine = *Engine();
     const bool idle = !context.Running && !context.Coasting;
-    const Color color = ChartColors::Heat(ChartColors::EgtT(static_cast<float>(GasTemperature(context))));
+    const Color color = ChartColors::Heat(ChartColors::EgtT(static_cast<float>(ManifoldTemperature(context))));
     const auto& flows = context.Frame->EngineFlow;
     const float flow = idle ? 0.04f : Share(flows.FlowDrive * 0.56 + flows.ThrottleArea * 0.37);
     for (const Point collector : Collectors())
@@ -154,7 +154,7 @@ void HeaderFlowChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const Chart
 
 void HeaderFlowChart::TickText(const ChartContext& context) {
     if (!context.Ready || !Engine()) return;
-    _temperature->SetText(ExhaustPipes::Temperature(GasTemperature(context)));
+    _temperature->SetText(ExhaustPipes::Temperature(ManifoldTemperature(context)));
     const std::vector<Runtime::CylinderFrame>& cylinders = context.Frame->Cylinders;
     const std::size_t count = std::min(cylinders.size(), Engine()->Entries.size());
     double length = 0;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 #include "visuals/engine/model/EngineKinematics.h"
@@ -14,8 +14,6 @@ namespace {
 
 namespace Kinematics = Visuals::EngineKinematics;
 
-constexpr float Pi = std::numbers::pi_v<float>;
-constexpr double Degree = std::numbers::pi / 180;
 constexpr std::size_t ShownBanks = 4, ShownInRow = 3;
 
 bool CutsFuel(const ChartContext& context) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
 #include "visuals/engine/model/EngineKinematics.h"
@@ -14,8 +14,6 @@ namespace {
 
 namespace Kinematics = Visuals::EngineKinematics;
 
-constexpr float Pi = std::numbers::pi_v<float>;
-constexpr double Degree = std::numbers::pi / 180;
 constexpr int ShownRotors = 2;
 /// Of the drawn housing to the rotor in it.
 constexpr float HousingSize = 1.04f;
@@ -54,7 +52,7 @@ void RotarySection::DrawStatic(ChartMesh& mesh, const Rect& area) {
         rotor.Center = {cell * (static_cast<float>(i) + 0.5f), area.Height / 2 - 6};
         std::array<Point, 44> outline;
         for (std::size_t j = 0; j < outline.size(); j++) {
-            const double angle = Kinematics::Tau * static_cast<double>(j) / static_cast<double>(outline.size());
+            const double angle = Tau * static_cast<double>(j) / static_cast<double>(outline.size());
             const auto at = Kinematics::RotaryHousingPoint(angle, static_cast<double>(HousingSize * radius), spec.Eccentricity);
             outline[j] = rotor.Center + Point{static_cast<float>(at.X), static_cast<float>(at.Y)} * _scale;
         }

@@ -14,7 +14,7 @@ namespace {
 
 constexpr Text ChipClasses[] = {"power", "exhaust", "intake", "compress"};
 
-bool HasFailed(const ChartContext& context) {
+bool EngineFailed(const ChartContext& context) {
     return context.Ready && context.Frame->Damage.Present && context.Frame->Damage.Failed;
 }
 
@@ -61,7 +61,7 @@ void SectionChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartCon
     ShowStrokes(context);
     if (!CanDraw()) return;
     _drawing->DrawDynamic(mesh, context);
-    if (HasFailed(context)) DrawFault(mesh, area, context);
+    if (EngineFailed(context)) DrawFault(mesh, area, context);
 }
 
 void SectionChart::DrawFault(ChartMesh& mesh, const Rect& area, const ChartContext& context) const {
@@ -123,7 +123,7 @@ void SectionChart::ShowStrokes(const ChartContext& context) {
 
 void SectionChart::TickText(const ChartContext& context) {
     if (!Engine()) return;
-    const bool failed = HasFailed(context);
+    const bool failed = EngineFailed(context);
     Ui::Show(*_fault, failed);
     SetMeta(failed             ? Text("故障 · 等待维修")
             : !context.Ready   ? Text("等待仿真")

@@ -1,8 +1,8 @@
 #include "ui/drive/charts/TailFlowChart.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "base/Angles.h"
 #include "base/Rounding.h"
 #include "ui/drive/charts/ExhaustPipes.h"
 #include "ui/kit/ChartColors.h"
@@ -14,19 +14,18 @@ namespace Torvane::UI {
 namespace {
 
 /// The drawing's distance from the sides and the top.
-constexpr float Side = 8, Top = 30;
+constexpr float Side = 8, PipesTop = 30;
 /// Of both pipes at the engine, away from the middle.
 constexpr float PipeStart = 0.28f;
-constexpr double Tau = 2 * std::numbers::pi;
 /// What burns in a pipe heats the gas by so many degrees.
-constexpr double FlashDegrees = 56;
+constexpr double FlashHeat = 56;
 
 bool Flows(const ChartContext& context) { return context.Running || context.Coasting; }
 
-double GasTemperature(const ChartContext& context) {
+double TailTemperature(const ChartContext& context) {
     const auto& afterfire = context.Frame->AfterfireState;
     const double gas = afterfire.PipeC > 0 ? afterfire.PipeC : context.Frame->Systems.ExhaustTempC;
-    return gas + FlashDegrees * static_cast<double>(Share(afterfire.PipeFlash));
+    return gas + FlashHeat * static_cast<double>(Share(afterfire.PipeFlash));
 }
 
 /// What the engine blows at full power, in kg/s.
@@ -103,14 +102,14 @@ TailFlowChart::TailFlowChart()
 
 float TailFlowChart::DesiredHeight(float width) const { return std::clamp(width * 0.5f, 170.0f, 280.0f); }
 
-Point TailFlowChart::At(float x, float y) const { return {Side + _width * x, Top + _height * y}; }
+Point TailFlowChart::At(float x, float y) const { return {Side + _width * x, PipesTop + _height * y}; }
 
 /// A longer exhaust reaches further.
 float TailFlowChart::PipeEnd() const { return 0.8f + 0.16f * Share(_pipeLength / 100); }
 
 void TailFlowChart::DrawStatic(ChartMesh& mesh, const Rect& area) {
     _width = area.Width - 2 * Side;
-    _height = area.Height - Top - 12;
+    _height = area.Height - PipesTop - 12;
     _pipeWidth = std::clamp(area.Height * 0.035f, 3.5f, 8.0f);
     const auto* found = std::ranges::find(Layouts, Engine()->TailKind.View(), &Layout::Kind);
     _layout = found == std::end(Layouts) ? &Layouts[0] : found;
@@ -191,11 +190,11 @@ void TailFlowChart::DrawDynamic(ChartMesh& mesh, const Rect& area, const ChartCo
     }
     const auto& flows = context.Frame->EngineFlow;
     const bool active = Flows(context);
-    const Color color = ChartColors::Heat(ChartColors::EgtT(static_cast<float>(GasTemperature(context))));
+    const Color color = ChartColors::Heat(ChartColors::EgtT(static_cast<float>(TailTemperature(context))));
     const float flow = active ? Share(flows.ExhaustKgS / FullFlow(*Engine())) : 0.04f;
     const float drive = active ? Share(flows.RpmFraction * 0.42 + flows.ThrottleArea * 0.48 + flows.FlowDrive * 0.22) : 0;
 
-    mesh.Glow({area.Width / 2, Top + _height / 2}, area.Width * 0.45f,
+    mesh.Glow({area.Width / 2, PipesTop + _height / 2}, area.Width * 0.45f,
               color.WithAlpha(0.07f + 0.18f * drive + 0.15f * Share(context.Frame->AfterfireState.PipeFlash)));
     for (int pipe = 0; pipe < 2; pipe++)
         mesh.Polyline(std::as_const(_pipes).Points(pipe), _pipeWidth * 0.62f, color.WithAlpha(0.35f + 0.55f * flow));
@@ -238,7 +237,7 @@ void TailFlowChart::DrawValves(ChartMesh& mesh, const ChartContext& context, con
                         static_cast<double>(Share(context.Frame->AfterfireState.Energy)) * 0.42;
     const float x = Share((static_cast<double>(Share(load)) - 0.22) / 0.52);
     const float open = 0.12f + 0.88f * x * x * (3 - 2 * x);
-    const float angle = (1 - open) * std::numbers::pi_v<float> / 2, radius = _pipeWidth * 1.5f;
+    const float angle = (1 - open) * Pi / 2, radius = _pipeWidth * 1.5f;
     for (const float side : {-1.0f, 1.0f}) {
         const Point center = At(0.6f, 0.5f + 0.16f * side),
                     plate = Point{std::cos(angle), side * std::sin(angle)} * (0.85f * radius);
@@ -285,7 +284,7 @@ void TailFlowChart::DrawFlames(ChartMesh& mesh, const ChartContext& context) con
 void TailFlowChart::TickText(const ChartContext& context) {
     if (!context.Ready) return;
     const auto& afterfire = context.Frame->AfterfireState;
-    _temperature->SetText(ExhaustPipes::Temperature(GasTemperature(context)));
+    _temperature->SetText(ExhaustPipes::Temperature(TailTemperature(context)));
     const bool burns = Flows(context) && (!afterfire.Waves.empty() || afterfire.Energy > 0.025);
     _afterfire->Set(StyleProperty::Opacity, burns ? 1 : 0);
     SetMeta(Flows(context) ? FlowText(context.Frame->EngineFlow.ExhaustKgS) : Text("待机"));

@@ -61,7 +61,7 @@ int MeshBuilder::Sides(float radius, int wanted) const {
 
 int MeshBuilder::Vertex(const glm::vec3& p, const glm::vec3& n, const glm::vec2& uv) {
     const glm::vec3 turned = glm::mat3(Transform) * n;
-    const glm::vec3 normal = glm::dot(turned, turned) <= 1e-12f ? glm::vec3(0, 1, 0) : Normalised(turned);
+    const glm::vec3 normal = glm::dot(turned, turned) <= 1e-12f ? Up : Normalised(turned);
     _vertices.push_back({glm::vec3(Transform * glm::vec4(p, 1)), normal, glm::vec4(Attr.Occlusion, Attr.Heat, Attr.Variation, 1),
                          uv, glm::vec4(Attr.Material, Attr.CutGroup, static_cast<float>(Attr.Flags), 0),
                          glm::vec4(Attr.Explode, 0)});

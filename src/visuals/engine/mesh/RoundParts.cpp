@@ -120,7 +120,7 @@ void MeshBuilder::Tube(std::span<const glm::vec3> controlPoints, float radius, i
         const glm::vec3 tangent = Normalised(path[std::min(k + 1, count - 1)] - path[k > 0 ? k - 1 : 0]);
         if (k == 0) {
             startTangent = tangent;
-            const glm::vec3 reference = std::fabs(tangent.y) >= 0.9f ? glm::vec3(1, 0, 0) : glm::vec3(0, 1, 0);
+            const glm::vec3 reference = std::fabs(tangent.y) >= 0.9f ? glm::vec3(1, 0, 0) : Up;
             normals[0] = Normalised(reference - tangent * glm::dot(tangent, reference));
         } else {
             const glm::vec3 moved = normals[k - 1] - tangent * glm::dot(tangent, normals[k - 1]);

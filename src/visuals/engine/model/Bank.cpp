@@ -7,8 +7,6 @@ namespace Torvane::Visuals::EngineModelBuilder {
 
 namespace {
 
-constexpr float Sides[] = {-1, 1};
-
 /// One bank under construction: block, head, valve gear, covers. All coordinates are the bank's own.
 struct BankBuild {
     const EngineVisualSpec& Spec;

@@ -8,8 +8,6 @@ namespace Torvane::Visuals::EngineModelBuilder {
 
 namespace {
 
-constexpr float Sides[] = {-1, 1};
-
 /// Crankcase, oil pan and timing cover under construction.
 struct CrankcaseBuild {
     ModelBuild& Build;

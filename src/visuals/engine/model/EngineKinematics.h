@@ -2,11 +2,12 @@
 
 #include <string_view>
 
+#include "base/Angles.h"
+
 /// From a crank or shaft angle to where an engine's moving parts are, shared by the 3D model and the charts.
 /// Phases and crank positions are degrees, pose angles radians; lengths are in the caller's unit.
 namespace Torvane::Visuals::EngineKinematics {
 
-inline constexpr double Tau = 6.283185307179586;
 // Valve timing in degrees of the 720° cycle after the cylinder's firing point.
 inline constexpr double IntakeOpen = 345, IntakeClose = 578, ExhaustOpen = 138, ExhaustClose = 385;
 

@@ -14,8 +14,6 @@ using Physics::JsonValue;
 
 namespace {
 
-constexpr double Pi = EngineKinematics::Tau / 2;
-
 struct Firing {
     double Cyl;
     std::optional<Text> Bank;
@@ -24,11 +22,11 @@ struct Firing {
 };
 
 std::vector<double> AnglesOf(std::string_view layout, bool rotary, double bankAngleDeg) {
-    const double half = bankAngleDeg * Pi / 360;
+    const double half = bankAngleDeg * std::numbers::pi / 360;
     // Two narrow pairs, 15° apart.
-    const double narrow = Pi / 24;
+    const double narrow = Tau / 48;
     if (rotary || layout == "inline") return {0};
-    if (layout == "boxer") return {-Pi / 2, Pi / 2};
+    if (layout == "boxer") return {-Tau / 4, Tau / 4};
     if (layout == "w" || layout == "w16") return {-half - narrow, narrow - half, half - narrow, half + narrow};
     return {-half, half};
 }

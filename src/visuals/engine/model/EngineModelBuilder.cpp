@@ -56,7 +56,7 @@ void BuildShared(ModelBuild& build) {
     const float radius = build.Spec.IsRotary() ? 1 : 0.484f * b;
     MeshBuilder builder;
     const glm::vec2 profile[] = {{0, 0}, {radius, 0}, {radius, 1}, {0, 1}};
-    builder.Lathe(profile, {0, 0, 0}, glm::quat(1, 0, 0, 0), Seg(build.Detail, 28), 30);
+    builder.Lathe(profile, {0, 0, 0}, Upright, Seg(build.Detail, 28), 30);
     AddSparkSphere(builder, 0.075f * b, -0.06f * b);
     auto mesh = builder.ToMesh("GlowColumn");
     mesh->Bounds = {glm::vec3(0), glm::vec3(4)};

@@ -16,19 +16,17 @@ using Physics::JsonValue;
 
 namespace {
 
-constexpr double Pi = EngineKinematics::Tau / 2;
-
 // What the real angle hides is spread for display: a narrow V closes over its valley, a W's pairs lie in each other.
 std::vector<double> DisplayAngles(const EngineLayout& layout, EngineArchitecture architecture) {
     std::vector<double> angles = layout.BankAngles;
-    if (architecture == EngineArchitecture::Single) return {Pi / 2};
+    if (architecture == EngineArchitecture::Single) return {Tau / 4};
     if (architecture == EngineArchitecture::Inline) return {0};
     if (architecture == EngineArchitecture::Vee) {
-        constexpr double Narrowest = 28 * Pi / 180;
+        constexpr double Narrowest = 28 * std::numbers::pi / 180;
         angles = {std::min(angles[0], -Narrowest), std::max(angles[1], Narrowest)};
     }
     if (architecture == EngineArchitecture::W && angles.size() == 4) {
-        const double middle = (angles[2] + angles[3]) / 2, spread = std::max(Pi / 8, (angles[3] - angles[2]) / 2);
+        const double middle = (angles[2] + angles[3]) / 2, spread = std::max(Tau / 16, (angles[3] - angles[2]) / 2);
         angles = {-middle - spread, spread - middle, middle - spread, middle + spread};
     }
     return angles;

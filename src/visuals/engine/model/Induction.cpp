@@ -48,8 +48,6 @@ void TwistedLobes(MeshBuilder& out, int lobes, float outer, float root, float le
 
 namespace {
 
-constexpr glm::quat Upright(1, 0, 0, 0);
-
 // The nose along +y; one mesh for turbochargers and superchargers.
 MeshBuilder CompressorWheel(const ModelBuild& build) {
     const float b = build.D.B;
@@ -62,7 +60,7 @@ MeshBuilder CompressorWheel(const ModelBuild& build) {
     const Polygon2D::Outline splitter{
         {0.12f * b, -0.08f * b}, {0.24f * b, -0.08f * b}, {0.235f * b, -0.02f * b}, {0.13f * b, 0.03f * b}};
     for (int i = 0; i < 12; ++i) {
-        const glm::quat turn = glm::angleAxis(glm::radians(30.0f * static_cast<float>(i)), glm::vec3(0, 1, 0)) * AboutX(18);
+        const glm::quat turn = glm::angleAxis(glm::radians(30.0f * static_cast<float>(i)), Up) * AboutX(18);
         out.Extrude(i % 2 ? splitter : full, -0.008f * b, 0.008f * b, glm::mat4_cast(turn), 10);
     }
     out.Attr.Material = EngineMat::BlackOxide;

@@ -70,6 +70,7 @@ struct ModelBuild {
     MeshBuilder NewPart(int material) const;
 };
 
+inline constexpr glm::quat Upright(1, 0, 0, 0);
 inline glm::quat AboutX(float degrees) { return glm::angleAxis(glm::radians(degrees), glm::vec3(1, 0, 0)); }
 inline glm::quat AboutZ(float radians) { return glm::angleAxis(radians, glm::vec3(0, 0, 1)); }
 
@@ -145,8 +146,7 @@ constexpr std::array<glm::vec2, 4> Hex(float radius, float height) {
     return {{{0, 0}, {radius, 0}, {radius, height}, {0, height}}};
 }
 /// A six-sided nut or bolt head that stands on a point; without a turn it rises along y.
-void Hex(MeshBuilder& builder, const glm::vec3& at, float radius, float height,
-         const glm::quat& rotation = glm::quat(1, 0, 0, 0));
+void Hex(MeshBuilder& builder, const glm::vec3& at, float radius, float height, const glm::quat& rotation = Upright);
 /// A closed strap around a counter-clockwise loop.
 void Band(MeshBuilder& builder, const Polygon2D::Outline& loop, float thickness, float z0, float z1);
 /// The belt around the crank pulley and another one.

@@ -9,8 +9,6 @@ namespace Torvane::Visuals::EngineModelBuilder {
 
 namespace {
 
-constexpr glm::quat Upright(1, 0, 0, 0);
-
 // The pin's axis at the origin, the crown towards +y.
 MeshBuilder Piston(const ModelBuild& build) {
     const float b = build.D.B, crown = static_cast<float>(build.Spec.CompressionHeight);

@@ -28,8 +28,6 @@ void RingPrism(MeshBuilder& out, const Polygon2D::Outline& inner, const Polygon2
 
 namespace {
 
-constexpr float Sides[] = {-1, 1};
-
 /// Housings, plates and shaft of a rotary engine.
 struct RotaryBuild {
     ModelBuild& Build;
@@ -53,7 +51,7 @@ struct RotaryBuild {
 
     void Outlines() {
         for (int j = 0; j < Points; ++j) {
-            const double angle = j * EngineKinematics::Tau / Points;
+            const double angle = j * Tau / Points;
             const auto in = EngineKinematics::RotaryHousingPoint(angle, static_cast<double>(R), static_cast<double>(E));
             const auto out =
                 EngineKinematics::RotaryHousingPoint(angle, 1.3 * static_cast<double>(R), 0.6 * static_cast<double>(E));
