@@ -1,5 +1,7 @@
 #include "audio/Filters.h"
 
+#include "base/Angles.h"
+
 namespace Torvane::Audio {
 
 namespace {
@@ -22,7 +24,7 @@ struct Design {
 
 private:
     explicit Design(double omega) : Cos(std::cos(omega)), Alpha(std::sin(omega) / 2) {}
-    static double Omega(float fs, float f) { return 2 * M_PI * std::min<double>(f, 0.49 * fs) / fs; }
+    static double Omega(float fs, float f) { return Tau * std::min<double>(f, 0.49 * fs) / fs; }
 };
 
 double Amplitude(float gainDb) { return std::pow(10.0, gainDb / 40.0); }

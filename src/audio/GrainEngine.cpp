@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "audio/AudioMath.h"
 
@@ -17,7 +18,7 @@ constexpr int HannSteps = 256;
 std::array<float, HannSteps + 1> MakeHann() {
     std::array<float, HannSteps + 1> table;
     for (int k = 0; k <= HannSteps; k++) {
-        const double s = std::sin(k * M_PI / (2 * HannSteps));
+        const double s = std::sin(k * std::numbers::pi / (2 * HannSteps));
         table[k] = static_cast<float>(s * s);
     }
     return table;

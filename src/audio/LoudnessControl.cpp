@@ -1,5 +1,7 @@
 #include "audio/LoudnessControl.h"
 
+#include <numbers>
+
 namespace Torvane::Audio {
 
 using namespace AudioMath;
@@ -59,12 +61,12 @@ float GainReduction(float over, float ratio, float knee) {
 
 void SetKWeighting(float fs, Biquad& shelf, Biquad& highpass) {
     {
-        const double k = std::tan(M_PI * 1681.974450955533 / fs), q = 0.7071752369554196;
+        const double k = std::tan(std::numbers::pi * 1681.974450955533 / fs), q = 0.7071752369554196;
         const double vh = std::pow(10.0, 0.19999219269866736), vb = std::pow(vh, 0.4996667741545416);
         shelf.Set(vh + vb * k / q + k * k, 2 * (k * k - vh), vh - vb * k / q + k * k,  //
                   1 + k / q + k * k, 2 * (k * k - 1), 1 - k / q + k * k);
     }
-    const double k = std::tan(M_PI * 38.13547087602444 / fs), q = 0.5003270373238773;
+    const double k = std::tan(std::numbers::pi * 38.13547087602444 / fs), q = 0.5003270373238773;
     const double a0 = 1 + k / q + k * k;
     // The standard leaves the numerator as it is.
     highpass.Set(a0, -2 * a0, a0, a0, 2 * (k * k - 1), 1 - k / q + k * k);

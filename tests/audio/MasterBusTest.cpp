@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "audio/MasterBus.h"
+#include "base/Angles.h"
 
 using namespace Torvane::Audio;
 
@@ -18,7 +19,7 @@ Output Play(MasterBus& bus, double amplitude, double hz, double seconds, int cha
     for (int at = 0; at < seconds * 48000; at += SubBlock) {
         bus.Clear();
         for (int i = 0; i < SubBlock; i++)
-            bus.L[i] = bus.R[i] = static_cast<float>(amplitude * std::sin(2 * M_PI * hz * (at + i) / 48000));
+            bus.L[i] = bus.R[i] = static_cast<float>(amplitude * std::sin(Torvane::Tau * hz * (at + i) / 48000));
         bus.Finish(block.data(), SubBlock, channels);
         for (int i = 0; i < SubBlock; i++) out.Samples.push_back(block[static_cast<std::size_t>(i) * channels]);
         out.Peak = std::max(out.Peak, bus.PeakOut);

@@ -5,6 +5,7 @@
 #include "audio/DelayLine.h"
 #include "audio/Filters.h"
 #include "audio/Rng.h"
+#include "base/Angles.h"
 
 using namespace Torvane::Audio;
 
@@ -15,7 +16,7 @@ template <class Process>
 double ResponseDb(double hz, Process process) {
     double in = 0, out = 0;
     for (int i = 0; i < 48000; i++) {
-        const auto x = static_cast<float>(std::sin(2 * M_PI * hz * i / 48000));
+        const auto x = static_cast<float>(std::sin(Torvane::Tau * hz * i / 48000));
         const double y = process(x);
         if (i < 24000) continue;
         in += x * x;

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "audio/LoudnessControl.h"
+#include "base/Angles.h"
 
 namespace Torvane::Listening {
 
@@ -38,7 +39,7 @@ Spectrum::Spectrum(std::span<const float> samples, int rate) {
     _binHz = static_cast<double>(rate) / n;
     _width = 3 * _binHz;
     std::vector<float> windowed(n);
-    for (int i = 0; i < n; i++) windowed[i] = samples[i] * static_cast<float>(0.5 - 0.5 * std::cos(2 * M_PI * i / n));
+    for (int i = 0; i < n; i++) windowed[i] = samples[i] * static_cast<float>(0.5 - 0.5 * std::cos(Tau * i / n));
     std::vector<kiss_fft_cpx> bins(n / 2 + 1);
     kiss_fftr_cfg plan = kiss_fftr_alloc(n, 0, nullptr, nullptr);
     kiss_fftr(plan, windowed.data(), bins.data());

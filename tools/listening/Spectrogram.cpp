@@ -5,7 +5,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <stdexcept>
+
+#include "base/Angles.h"
 
 namespace Torvane::Listening {
 
@@ -29,7 +32,8 @@ Color Heat(double x) {
         return static_cast<std::uint8_t>(255 * std::clamp((x - from) / (to - from), 0.0, 1.0));
     };
     return {channel(0.25, 0.7), channel(0.45, 0.95),
-            static_cast<std::uint8_t>(std::max<int>(channel(0.8, 1), 160 * std::sin(M_PI * std::clamp(x * 1.4, 0.0, 1.0))))};
+            static_cast<std::uint8_t>(
+                std::max<int>(channel(0.8, 1), 160 * std::sin(std::numbers::pi * std::clamp(x * 1.4, 0.0, 1.0))))};
 }
 
 }  // namespace
@@ -47,7 +51,7 @@ void DrawSpectrogram(const std::string& file, const Sound& sound, const std::vec
         const std::int64_t middle = static_cast<std::int64_t>(x) * sound.Rate / PixelsPerSecond;
         for (int i = 0; i < Window; i++) {
             const std::int64_t at = middle + i - Window / 2;
-            const double hann = 0.5 - 0.5 * std::cos(2 * M_PI * i / Window);
+            const double hann = 0.5 - 0.5 * std::cos(Tau * i / Window);
             part[i] = at >= 0 && at < std::ssize(mono) ? static_cast<float>(mono[at] * hann) : 0;
         }
         kiss_fftr(plan, part.data(), bins.data());

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Page.h"
 #include "runtime/SimulationBridge.h"
 #include "runtime/platform/TorvaneRunner.h"
@@ -17,11 +15,6 @@ const Page engine(
     "The engine in 3D: --engine ID, --rpm N, --mode cutaway|solid|transparent|exploded, --view iso|front|side|top, --quality "
     "low|medium|high",
     [](TestApp& app, const PageSwitches& switches) {
-        const auto choice = [&](const char* name, std::initializer_list<std::string_view> values) {
-            const std::string value = switches.Value(name, std::string(*values.begin()));
-            const auto found = std::find(values.begin(), values.end(), value);
-            return found == values.end() ? 0 : static_cast<int>(found - values.begin());
-        };
         auto& runner = app.App.Add<Runtime::TorvaneRunner>(Text(switches.Value("engine", "v8")));
         app.Frames(2);
         const double rpm = switches.Number("rpm", 0);
@@ -37,10 +30,10 @@ const Page engine(
         view.SetConfiguration(runner.Model()->Configuration());
         view.SetFrame(*runner.Frame(), 0);
         view.RenderToTexture = false;
-        view.SetQuality(static_cast<EngineVisualQuality>(2 - choice("quality", {"high", "medium", "low"})));
+        view.SetQuality(static_cast<EngineVisualQuality>(2 - switches.Choice("quality", {"high", "medium", "low"})));
         view.SetViewportSize(app.Panel.PixelWidth(), app.Panel.PixelHeight());
-        view.SetMode(static_cast<EngineViewMode>(choice("mode", {"cutaway", "solid", "transparent", "exploded"})), true);
-        view.SetView(static_cast<EngineViewAngle>(choice("view", {"iso", "front", "side", "top"})), true);
+        view.SetMode(static_cast<EngineViewMode>(switches.Choice("mode", {"cutaway", "solid", "transparent", "exploded"})), true);
+        view.SetView(static_cast<EngineViewAngle>(switches.Choice("view", {"iso", "front", "side", "top"})), true);
         view.SettleTransitions();
         view.Tick(0);
     });

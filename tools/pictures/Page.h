@@ -1,8 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
+#include <initializer_list>
 #include <map>
+#include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "harness/TestApp.h"
 
@@ -22,6 +26,12 @@ public:
         return found == Values.end() ? absent : std::stod(found->second);
     }
     bool Has(const std::string& name) const { return Values.contains(name); }
+    /// The value's place among those it may have, the first of which is the usual one.
+    int Choice(const std::string& name, std::initializer_list<std::string_view> values) const {
+        const auto found = std::find(values.begin(), values.end(), Value(name, std::string(*values.begin())));
+        if (found == values.end()) throw std::runtime_error("no such " + name);
+        return static_cast<int>(found - values.begin());
+    }
 };
 
 /// A page that the program can draw. A page is one line at file level in any source of this folder:

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
 
 #include "Page.h"
+#include "base/Angles.h"
 #include "visuals/track/DragStripPlan.h"
 #include "visuals/track/TrackView.h"
 
@@ -11,12 +11,6 @@ namespace Torvane {
 namespace {
 
 using namespace Visuals;
-
-int Choice(const PageSwitches& switches, const char* name, std::initializer_list<std::string_view> values) {
-    const auto found = std::find(values.begin(), values.end(), switches.Value(name, std::string(*values.begin())));
-    if (found == values.end()) throw std::runtime_error("no such " + std::string(name));
-    return static_cast<int>(found - values.begin());
-}
 
 /// A vehicle on its way, without the race's display.
 const Page track(
@@ -27,12 +21,11 @@ const Page track(
     [](TestApp& app, const PageSwitches& switches) {
         auto& view = app.App.Add<TrackView>();
         app.Frames(1);
-        view.SetQuality(static_cast<EngineVisualQuality>(2 - Choice(switches, "quality", {"high", "medium", "low"})));
+        view.SetQuality(static_cast<EngineVisualQuality>(2 - switches.Choice("quality", {"high", "medium", "low"})));
         view.SetViewportSize(app.Panel.PixelWidth(), app.Panel.PixelHeight());
-        view.SetVehicle(
-            static_cast<TrackVehicleKind>(Choice(switches, "vehicle", {"car", "bike", "pickup", "truck", "tractor"})));
-        view.CameraMode = static_cast<TrackCameraMode>(Choice(switches, "camera", {"chase", "overview"}));
-        view.LookYaw = static_cast<float>(switches.Number("look", 0)) / 57.29578f;
+        view.SetVehicle(static_cast<TrackVehicleKind>(switches.Choice("vehicle", {"car", "bike", "pickup", "truck", "tractor"})));
+        view.CameraMode = static_cast<TrackCameraMode>(switches.Choice("camera", {"chase", "overview"}));
+        view.LookYaw = static_cast<float>(switches.Number("look", 0) * Degree);
 
         const std::string id = switches.Value("layout", "mixed");
         const double at = switches.Number("at", 0);

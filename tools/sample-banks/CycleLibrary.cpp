@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <stdexcept>
 #include <string>
 
 #include "audio/Filters.h"
 #include "audio/Rng.h"
+#include "base/Angles.h"
 
 namespace Torvane::SampleBanks {
 
@@ -138,7 +140,7 @@ constexpr std::array<LoadState, 3> Diesel = {LoadState{0.1f, 1.7, 1.7, 0.07, 0.0
 /// Speed of sound on the way out, m/s.
 constexpr double HotMs = 620, WarmMs = 560, CoolMs = 500;
 
-double Pole(double hz, double fs) { return 1 - std::exp(-2 * M_PI * hz / fs); }
+double Pole(double hz, double fs) { return 1 - std::exp(-Tau * hz / fs); }
 
 // The crest of a strong wave travels faster: each sample comes so much earlier a bar, but never before the one ahead of it.
 Wave Steepen(const Wave& x, double perBar) {
@@ -158,7 +160,9 @@ Wave Steepen(const Wave& x, double perBar) {
 Wave Blowdown(const Engine& e, double rpm, double pressure) {
     const double step = 6 * rpm / e.Fs;  // degrees
     const double flow = std::max(e.ValveFlow, 0.085 * rpm);
-    const auto volume = [&e](double degrees) { return 1 / (e.Compression - 1) + (1 - std::cos(degrees * M_PI / 180)) / 2; };
+    const auto volume = [&e](double degrees) {
+        return 1 / (e.Compression - 1) + (1 - std::cos(degrees * std::numbers::pi / 180)) / 2;
+    };
     Wave wave(static_cast<std::size_t>(e.ValveOpenFor / step));
     const auto n = static_cast<double>(wave.size());
     double p = pressure;
@@ -166,7 +170,7 @@ Wave Blowdown(const Engine& e, double rpm, double pressure) {
         const double at = 180 - e.ValveOpens + static_cast<double>(i) * step;
         const double v = volume(at + step);
         p *= std::pow(volume(at) / v, 1.33);
-        const double lift = std::min(0.85, 1.15 * std::pow(std::sin(M_PI * (static_cast<double>(i) + 0.5) / n), 0.8));
+        const double lift = std::min(0.85, 1.15 * std::pow(std::sin(std::numbers::pi * (static_cast<double>(i) + 0.5) / n), 0.8));
         const double ratio = std::min(p, 1 / p);
         const double choke = ratio < 0.54 ? 1 : std::sqrt(std::max(0.0, 1 - std::pow((ratio - 0.54) / 0.46, 2)));
         double mass = flow / e.Fs * lift * choke * (p > 1 ? p : -1);
@@ -226,7 +230,7 @@ void Radiate(const Engine& e, const LoadState& load, const std::vector<Cut>& cut
     }
     Pipe(x, 2 * pipes.Tail / CoolMs, 0.2, 2500, fs);
 
-    const double leak = std::exp(-2 * M_PI * e.RadiatesHz / fs), pj = Pole(2500, fs), pe = Pole(400, fs);
+    const double leak = std::exp(-Tau * e.RadiatesHz / fs), pj = Pole(2500, fs), pe = Pole(400, fs);
     const auto late = static_cast<std::size_t>(std::lround(e.MicMs[exhaust] * 0.001 * fs));
     double sent = 0, last = 0, speed = 0, j1 = 0, j2 = 0;
     for (std::size_t i = 0; i + late < x.size(); i++) {

@@ -7,6 +7,7 @@
 
 #include "audio/Filters.h"
 #include "audio/Rng.h"
+#include "base/Angles.h"
 
 namespace Torvane::SampleBanks {
 
@@ -139,7 +140,7 @@ std::vector<float> CrankLoop(std::uint32_t seed, const Crank& crank) {
             const float labour = load(i);
             gear += gearHz * (1 - crank.Labour * labour) / Fs;
             const auto tooth = [&gear](double harmonic, double phase) {
-                return static_cast<float>(std::sin(2 * M_PI * (harmonic * gear + phase)));
+                return static_cast<float>(std::sin(Tau * (harmonic * gear + phase)));
             };
             const float whine = tooth(1, 0) + 0.55f * tooth(2, 0.2) + 0.35f * tooth(3, 0.45) + 0.3f * tooth(0.5, 0.1);
             const float level = 0.75f + 0.45f * labour;

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/GeometryView.h"
 
 namespace Torvane::Physics {
@@ -18,9 +19,9 @@ struct EngineFlowState {
     double TurboSpool = 0;           ///< boost over the greatest boost, 0..1
     double SuperchargerDrive = 0;    ///< 0..1
     double VolumetricEfficiency = 0;
-    double MapKpa = 101.3;       ///< absolute, kPa
-    double IntakeVolumeLpm = 0;  ///< l/min
-    double AirKgS = 0;           ///< kg/s
+    double MapKpa = AtmosphereKpa;  ///< absolute, kPa
+    double IntakeVolumeLpm = 0;     ///< l/min
+    double AirKgS = 0;              ///< kg/s
     double Lambda = 1;
     double FuelKgS = 0;     ///< kg/s
     double ExhaustKgS = 0;  ///< kg/s

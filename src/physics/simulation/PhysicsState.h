@@ -2,13 +2,14 @@
 
 #include <optional>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/JsonValue.h"
 
 namespace Torvane::Physics {
 
 /// The intake manifold and the loads on the crankshaft.
 struct PhysicsStateData {
-    double MapKpa = 101.3;                              ///< absolute, kPa
+    double MapKpa = AtmosphereKpa;                      ///< absolute, kPa
     double Ve = 0.46;                                   ///< volumetric efficiency
     double BoostKpa = 0;                                ///< kPa
     std::optional<double> EngineBrakeLoad = 0;          ///< 0..1

@@ -74,7 +74,7 @@ struct CustomEngineInput {
 
     double Rpm = 0;
     double ThrottleArea = 0;        ///< 0..1
-    double MapKpa = 101.3;          ///< manifold pressure, absolute
+    double MapKpa = AtmosphereKpa;  ///< manifold pressure, absolute
     double IntakeTempK = 300;       ///< of the charge
     double Efficiency = 0.88;       ///< from the crank to the wheels
     double DamageFactor = 0;        ///< what heat and damage leave of the output, 0..1

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/JsMath.h"
 
 namespace Torvane::Physics::AppTuningRealism {
@@ -64,7 +65,7 @@ KnockedFactor OpenFactor(double lambda, double ignitionBiasDeg, double octaneDef
                          double rpmFraction, double effectiveTurboSize) {
     const KnockedFactor ignition = IgnitionFactor(octaneDeficit, ignitionBiasDeg);
     const double charge = Clamp(FiniteOr(intakeTempK, 300), 200, 900);
-    const double size = TurboSizeFactor(effectiveTurboSize, rpmFraction, Max(0, mapKpa - 101.3));
+    const double size = TurboSizeFactor(effectiveTurboSize, rpmFraction, Max(0, mapKpa - AtmosphereKpa));
     // The output already contains the simple efficiencies of mixture and ignition.
     const double efficiency =
         ignition.Factor / WebIgnitionEfficiency(ignitionBiasDeg) * MixtureEfficiency(lambda) / WebMixtureEfficiency(lambda);
@@ -86,7 +87,7 @@ double InductionSwapFactor(std::string_view sourceMode, std::string_view mode, d
     const Induction now = at(mode, boostOf(mode, maxBoostKpa) * Clamp(charge, 0, 1), load);
     // The factory calibrated the engine for its own fuel.
     const double deficit = Max(0, now.Octane - Max(old.Octane, octane == octane ? octane : 95));
-    const double density = old.TempK * ((now.BoostKpa + 101.3) / (old.BoostKpa + 101.3)) / now.TempK;
+    const double density = old.TempK * ((now.BoostKpa + AtmosphereKpa) / (old.BoostKpa + AtmosphereKpa)) / now.TempK;
     return Max(0.05, density * (now.BackPressure / old.BackPressure) * IgnitionFactor(deficit, 0).Factor);
 }
 

@@ -77,7 +77,7 @@ SystemsState Create(const SystemsConfig& config, const SystemsState& saved) {
     state.FuelLiters = config.InfiniteFuel ? capacity : ClampFinite(saved.FuelLiters, config.InitialFuelLiters, 0, capacity);
     state.FuelCapacityLiters = capacity;
     state.FuelUsedLiters = ClampFinite(saved.FuelUsedLiters, 0, 0, MostFuelAndDistance);
-    state.MapBar = 1.013;
+    state.MapBar = AtmosphereKpa / 100;
     state.IntakeTempC = ambient;
     state.ExhaustTempC = ambient;
     state.Lambda = 1;
@@ -259,8 +259,8 @@ void Update(SystemsState& s, double dt, const SystemsInput& input, const Systems
     s.PowerKw = producing && input.Output ? ClampFinite(input.Output->PowerKw, 0, 0, 1e9) : 0;
     s.WheelPowerKw = producing ? speedMs * ClampFinite(drivetrain.DriveForce, 0, 0, 1e12) / 1000 : 0;
     s.Load = load;
-    s.MapBar = ClampFinite(input.AppMapKpa.value_or(flow.MapKpa), 101.3, 0, 100000) / 100;
-    s.BoostBar = s.MapBar - 1.013;
+    s.MapBar = ClampFinite(input.AppMapKpa.value_or(flow.MapKpa), AtmosphereKpa, 0, 100000) / 100;
+    s.BoostBar = s.MapBar - AtmosphereKpa / 100;
     s.IntakeTempC = ClampFinite(flow.IsFull ? flow.IntakeTempK : NaN, ambient + 273.15, 173.15, 1273.15) - 273.15;
     s.ExhaustTempC = ClampFinite(input.AppExhaustTempC.value_or(flow.HasAfterfire ? flow.ExhaustEgtC : NaN), ambient, -40, 2000);
     s.Lambda = ClampFinite(flow.Lambda, 1, 0, 10);

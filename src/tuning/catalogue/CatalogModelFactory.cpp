@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningAppEngines.h"
@@ -287,7 +288,7 @@ JsonValue Profile(const JsonValue& record, const JsonValue& baseProfile, const F
         .Set("supercharger", supercharged ? baseProfile["supercharger"].DeepClone() : JsonValue::False)
         .Set("turboCount", f.Induction.TurboCount)
         .Set("maxBoostKpa", f.Induction.MaxBoostKpa())
-        .Set("maxMapKpa", f.Induction.MaxBoostKpa() + 101.3)
+        .Set("maxMapKpa", f.Induction.MaxBoostKpa() + Physics::AtmosphereKpa)
         .Set("stockGeometry", StockGeometry(baseProfile, f))
         .Set("openTuned", false);
     if (record.Has("fuel")) profile.Set("fuel", record["fuel"].DeepClone());
@@ -358,7 +359,7 @@ JsonValue Induction(const JsonValue& baseInduction, const Figures& f) {
         .Set("supercharger", supercharged)
         .Set("turboCount", f.Induction.TurboCount)
         .Set("maxBoostKpa", f.Induction.MaxBoostKpa())
-        .Set("maxMapKpa", f.Induction.MaxBoostKpa() + 101.3)
+        .Set("maxMapKpa", f.Induction.MaxBoostKpa() + Physics::AtmosphereKpa)
         .Set("label", f.Induction.Mode == "na" ? Text("自然吸气")
                       : supercharged           ? Text("机械增压")
                                                : Text("涡轮增压"));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/Rounding.h"
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningAppBehavior.h"
@@ -284,7 +285,7 @@ void PatchEngineFigures(const JsonValue& record, const JsonValue& model) {
     }
     if (figures->BoostKpa > 0) {
         for (const JsonValue& part : {profile, induction})
-            part.Set("maxBoostKpa", figures->BoostKpa).Set("maxMapKpa", figures->BoostKpa + 101.3);
+            part.Set("maxBoostKpa", figures->BoostKpa).Set("maxMapKpa", figures->BoostKpa + Physics::AtmosphereKpa);
         setBuild("boostBar", figures->BoostKpa / 100);
     }
     if (figures->ChargerType.Empty()) return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/engine/CharacterDefaults.h"
@@ -57,7 +58,7 @@ JsonValue OpenInduction(const EngineRules& rules, const JsonValue& profile, cons
         .Set("supercharger", charger)
         .Set("forced", turbo || supercharger)
         .Set("maxBoostKpa", maxBoost)
-        .Set("maxMapKpa", maxBoost + 101.3)
+        .Set("maxMapKpa", maxBoost + AtmosphereKpa)
         .Set("boost", boost)
         .Set("turboCount", turbo ? build.TurboCount : 0)
         .Set("bov", turbo ? BlowOffValve(Max(1, 0.28 * maxBoost)) : JsonValue::Null)
@@ -181,8 +182,8 @@ JsonValue InductionFor(const EngineRules& rules, const JsonValue& profile, const
         maxBoost = own ? profile["maxBoostKpa"] : JsonValue(DefaultBoostKpa(profile, turbo));
     }
     const double boostKpa = Js::Num(maxBoost);
-    JsonValue maxMap = 101.3;
-    if (forced) maxMap = stock ? Js::OrNum(profile["maxMapKpa"], 145) : Max(130, boostKpa + 101.3);
+    JsonValue maxMap = AtmosphereKpa;
+    if (forced) maxMap = stock ? Js::OrNum(profile["maxMapKpa"], 145) : Max(130, boostKpa + AtmosphereKpa);
 
     double turboCount = 0;
     JsonValue turboSystem, bov = JsonValue::Null;

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/TorqueModel.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
@@ -27,7 +28,7 @@ void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& mode
     const JsonValue* known = model.Catalog.FactoryEngineProfiles.Find(model.State.EngineType);
     const JsonValue& factory = known ? *known : in.Profile;
     const EngineBuild& build = in.Build;
-    const double boost = Max(0, in.Output.MapKpa - 101.3);
+    const double boost = Max(0, in.Output.MapKpa - AtmosphereKpa);
     const bool turbo = boost > 1 || in.Profile["turbo"].Truthy();
     const double fill = 0.85 - (turbo ? 0 : 0.05);
 
@@ -73,7 +74,7 @@ void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& mode
     const double stockCompression = Js::OrNum(factory["stockGeometry"]["compressionRatio"], in.Compression);
     const double stockBoost = Max(0, Js::OrNum(factory["maxBoostKpa"], 0));
     const double pressure = peakPressure(in.Output.MapKpa, in.Compression, 1 + 1.1 / Max(1, lambda));
-    const double stockPressure = peakPressure(stockBoost + 101.3 - 2.5, stockCompression, 1.6875);
+    const double stockPressure = peakPressure(stockBoost + AtmosphereKpa - 2.5, stockCompression, 1.6875);
     const double pressureScale = in.Scales.PressureLimitScale, pressureLimit = stockPressure * 1.15 * pressureScale;
     if (pressure > pressureLimit) {
         const double compression =

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -48,7 +49,7 @@ void TuningModel::InvalidateRiskAcknowledgement() {
 }
 
 void TuningModel::ResetPhysicsState() {
-    State.PhysicsMapKpa = 101.3;
+    State.PhysicsMapKpa = AtmosphereKpa;
     State.PhysicsVe = Js::Num(CurrentProfile(), "baseVe");
     State.PhysicsBoostKpa = 0;
 }

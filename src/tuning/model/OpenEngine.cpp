@@ -1,6 +1,7 @@
 #include "tuning/model/OpenEngine.h"
 
 #include "physics/simulation/AppBehaviorConfig.h"
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/Induction.h"
 #include "physics/simulation/TorqueModel.h"
 #include "physics/simulation/TuningRealism.h"
@@ -14,7 +15,7 @@ using namespace Physics;
 EngineTorque OpenEngine::At(const OperatingPoint& point) const {
     const auto& [rpm, fraction, throttle, mapKpa] = point;
     const double rise =
-        AppTuningRealism::RawChargeRiseK(Induction.Turbo, Induction.Supercharger.has_value(), throttle, mapKpa - 101.3);
+        AppTuningRealism::RawChargeRiseK(Induction.Turbo, Induction.Supercharger.has_value(), throttle, mapKpa - AtmosphereKpa);
     const double intakeK = AppTuningRealism::ChargeTempK(rise, Build.IntercoolerEfficiency);
     CustomEngineInput input = CustomEngineInput::Of(Build);
     input.Rpm = rpm;

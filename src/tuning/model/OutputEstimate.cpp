@@ -3,6 +3,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/Induction.h"
 #include "physics/simulation/TorqueModel.h"
 #include "physics/simulation/TuningRealism.h"
@@ -89,7 +90,7 @@ EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
     const double rpm = Clamp(FiniteOr(rpmValue, _idle), Max(1, _idle), _redline);
     const double throttle = Clamp(FiniteOr(throttleArea, 0), 0, 1);
     const double fraction = Clamp((rpm - _idle) / Max(1, _redline - _idle), 0, 1);
-    const double map = Max(20, BoostBuildUp(_induction, fraction, throttle) * _induction.MaxBoostKpa + 101.3);
+    const double map = Max(20, BoostBuildUp(_induction, fraction, throttle) * _induction.MaxBoostKpa + AtmosphereKpa);
 
     const OperatingPoint point = {rpm, fraction, throttle, map};
     const EngineTorque engine = _open ? _open->At(point) : _preset->At(point);

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "physics/simulation/EngineOutput.h"
 #include "tuning/model/OutputEstimate.h"
 
 namespace Torvane::Tuning {
@@ -35,7 +36,7 @@ struct RiskInputs {
     double FuelMargin = 0;         ///< octane that is left
     double CoolingMargin = 0;
 
-    double BoostBar() const { return Physics::JsMath::Max(0, (Output.MapKpa - 101.3) / 100); }
+    double BoostBar() const { return Physics::JsMath::Max(0, (Output.MapKpa - Physics::AtmosphereKpa) / 100); }
 };
 
 /// How issues write a temperature.

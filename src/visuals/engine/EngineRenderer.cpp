@@ -88,7 +88,7 @@ void EngineRenderer::MakeStage() {
     std::vector<StageVertex> vertices{{{0, 0, 0}}};
     std::vector<std::uint32_t> indices;
     for (std::uint32_t k = 0; k < Sides; ++k) {
-        const float angle = static_cast<float>(k) * TwoPi / Sides;
+        const float angle = StepAngle(static_cast<int>(k), Sides);
         vertices.push_back({{std::cos(angle), 0, std::sin(angle)}});
         indices.insert(indices.end(), {0, k + 1 < Sides ? k + 2 : 1, k + 1});
     }
@@ -98,7 +98,7 @@ void EngineRenderer::MakeStage() {
     indices.clear();
     for (std::uint32_t i = 0; i <= Rings; ++i)
         for (std::uint32_t j = 0; j <= Segments; ++j) {
-            const float polar = static_cast<float>(i) * Pi / Rings, around = static_cast<float>(j) * TwoPi / Segments;
+            const float polar = static_cast<float>(i) * Pi / Rings, around = StepAngle(static_cast<int>(j), Segments);
             vertices.push_back({{std::sin(polar) * std::cos(around), std::cos(polar), std::sin(polar) * std::sin(around)}});
             if (i == Rings || j == Segments) continue;
             const std::uint32_t b = i * (Segments + 1) + j;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <set>
 
 #include "base/Utf16.h"
@@ -96,7 +97,7 @@ TEST(Catalog, EnginesAreConsistent) {
             // The controls move in steps of 0.5 from their lower end and must meet the stock value.
             for (const auto& [value, least] : {std::pair("boreMm", "boreMin"), std::pair("strokeMm", "strokeMin")})
                 EXPECT_NEAR(std::remainder(Js::Num(stock, value) - Js::Num(stock, least), 0.5), 0, 1e-9) << value;
-            const double litres = std::pow(Js::Num(stock, "boreMm"), 2) * M_PI / 4 * Js::Num(stock, "strokeMm") *
+            const double litres = std::pow(Js::Num(stock, "boreMm"), 2) * std::numbers::pi / 4 * Js::Num(stock, "strokeMm") *
                                   Js::Num(profile, "cylinders") / 1e6;
             EXPECT_NEAR(litres / Js::Num(profile, "displacementL"), 1, 0.005);
         }
@@ -253,7 +254,7 @@ TEST(CatalogModels, TakeTheRecordsFigures) {
     ASSERT_EQ(curve.Count(), 4u);
     EXPECT_NEAR(Js::Num(curve[1][0]), 6700.0 / 7600, 1e-12);
     EXPECT_EQ(Js::Num(curve[1][1]), 1);
-    const double atPower = 185 * 0.73549875 * 30000 / M_PI / 8200 / 159.8;
+    const double atPower = 185 * 0.73549875 * 30000 / std::numbers::pi / 8200 / 159.8;
     EXPECT_NEAR(Js::Num(curve[2][1]), atPower, 1e-12);
     EXPECT_NEAR(Js::Num(curve[3][1]), 8200 * atPower / 8400 * 0.95, 1e-12);
 

@@ -4,6 +4,7 @@
 
 #include "base/Angles.h"
 #include "base/Rounding.h"
+#include "physics/simulation/EngineOutput.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/ChartColors.h"
 #include "ui/kit/UiColors.h"
@@ -206,7 +207,7 @@ void CylinderMapChart::TickText(const ChartContext& context) {
     _temperatureNote->SetText(context.Coasting ? Text("熄火冷却") : context.Running ? WarmthText(temperature) : Text("待机"));
 
     const auto& flows = context.Frame->EngineFlow;
-    _boost->SetValue(std::max(0.0, (context.MapKpa() - 101.3) / 100), 2);
+    _boost->SetValue(std::max(0.0, (context.MapKpa() - Physics::AtmosphereKpa) / 100), 2);
     _throttle->SetValue(flows.Throttle * 100);
     _airFill->SetScale(Share(Engine()->Turbo          ? flows.TurboSpool
                              : Engine()->Supercharger ? flows.SuperchargerDrive

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/TorqueModel.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NumberText.h"
@@ -118,7 +119,7 @@ void TelemetryStrip::ShowBoost(const ChartEngine* engine, double mapKpa) {
     }
     const auto turbos = static_cast<std::size_t>(engine->TurboCount);
     _boostWords->SetText(!engine->Turbo ? Text("机械增压 增压") : TurboWords[turbos < std::size(TurboWords) ? turbos : 0]);
-    _boost->SetValue(std::max(0.0, (mapKpa - 101.3) / 100), 2);
+    _boost->SetValue(std::max(0.0, (mapKpa - Physics::AtmosphereKpa) / 100), 2);
 }
 
 void TelemetryStrip::ShowHealth(const ChartContext& context, const ChartEngine* engine) {

@@ -1,5 +1,6 @@
 #include "ui/session/pages/InductionCard.h"
 
+#include "physics/simulation/EngineOutput.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/session/pages/PageText.h"
 
@@ -31,7 +32,7 @@ void InductionCard::Refresh() {
         text += " · 歧管最高 1.01 bar";
     } else {
         // The boost is above the air outside.
-        text += " · 最高 " + PageText::Fixed((Num(induction, "maxBoostKpa") + 101.3) / 100, 2) + " bar · ";
+        text += " · 最高 " + PageText::Fixed((Num(induction, "maxBoostKpa") + Physics::AtmosphereKpa) / 100, 2) + " bar · ";
         text += Truthy(induction, "turbo") ? "有泄压阀" : "皮带直驱";
         note += "这里的压力含大气压，“目标增压”只算高出大气压的部分。";
     }
