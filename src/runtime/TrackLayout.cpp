@@ -7,6 +7,7 @@
 
 #include "base/Angles.h"
 #include "base/Rounding.h"
+#include "physics/simulation/VehicleModel.h"
 
 namespace Torvane::Runtime {
 
@@ -153,7 +154,7 @@ void TrackLayout::SmoothCurvature() {
     }
 }
 
-double TrackLayout::SlowestCornerKph(double mu) const { return std::sqrt(mu * 9.81 * TightestRadiusM) * 3.6; }
+double TrackLayout::SlowestCornerKph(double mu) const { return std::sqrt(mu * Physics::Gravity * TightestRadiusM) * 3.6; }
 
 TrackLayout::Pose TrackLayout::At(double s) const {
     if (Endless) return {static_cast<float>(s), 0, 0};

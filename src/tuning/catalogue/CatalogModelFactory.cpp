@@ -453,7 +453,7 @@ std::optional<double> PowerKw(const JsonValue& power) {
     if (!Js::NumberIsFinite(value)) return {};
     const JsonValue unit = power["unit"];
     if (Js::Is(unit, "kW")) return value.Number();
-    if (Js::Is(unit, "PS") || Js::Is(unit, "CV")) return value.Number() * 0.73549875;
+    if (Js::Is(unit, "PS") || Js::Is(unit, "CV")) return value.Number() * Physics::KwPerPs;
     if (Js::Is(unit, "hp")) return value.Number() * 0.74569987158227;
     return {};
 }

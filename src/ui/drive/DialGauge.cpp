@@ -20,12 +20,6 @@ bool Same(double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)
 
 bool InThousands(const GaugeDefinition& definition) { return !definition.Large() && definition.Max - definition.Min > 1500; }
 
-Element& Part(std::string_view classes, Element& parent) {
-    Element& part = Ui::Box(classes, parent);
-    part.Pickable = false;
-    return part;
-}
-
 Point OnCircle(Point center, float radius, float degrees) {
     const float angle = degrees * Pi / 180;
     return center + Point{std::cos(angle), std::sin(angle)} * radius;
@@ -49,17 +43,17 @@ void Quad(Platform::Painter& painter, std::initializer_list<Point> corners, cons
 DialGauge::DialGauge(const GaugeDefinition& definition)
     : Element(definition.Large() ? "gauge gauge--hero" : "gauge"),
       Definition(definition),
-      _dial(Part("gauge__dial", *this)),
-      _face(Part("gauge__face", _dial)),
-      _numbers(Part("gauge__numbers", _dial)),
+      _dial(Ui::Layer("gauge__dial", *this)),
+      _face(Ui::Layer("gauge__face", _dial)),
+      _numbers(Ui::Layer("gauge__numbers", _dial)),
       _scaleCaption(definition.Large()        ? &Ui::Text("×1000 RPM", "gauge__scale-caption", _dial)
                     : InThousands(definition) ? &Ui::Text("×1000", "gauge__scale-caption", _dial)
                                               : nullptr),
-      _texts(Part("gauge__texts", _dial)),
+      _texts(Ui::Layer("gauge__texts", _dial)),
       _readout(_texts.Make<NumberLabel>(std::nullopt, "gauge__value")),
       _unit(Ui::Text(definition.Unit, "gauge__unit", _texts)),
-      _needle(Part("gauge__needle", _dial)),
-      _cap(Part("gauge__cap", _dial)),
+      _needle(Ui::Layer("gauge__needle", _dial)),
+      _cap(Ui::Layer("gauge__cap", _dial)),
       _name(Ui::Text(definition.Label, "gauge__name", *this)),
       _min(definition.Min),
       _max(definition.Max),

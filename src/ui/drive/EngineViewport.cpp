@@ -24,12 +24,6 @@ Choice Next(Choice choice) {
     return static_cast<Choice>((static_cast<int>(choice) + 1) % 4);
 }
 
-Element& Layer(std::string_view classes, Element& parent) {
-    Element& layer = Ui::Box(classes, parent);
-    layer.Pickable = false;
-    return layer;
-}
-
 void DrawCrank(Platform::Painter& painter) {
     const Rect box = painter.Content();
     if (box.Width < 4) return;
@@ -52,14 +46,14 @@ EngineViewport::EngineViewport() : Element("viewport") {
     _image->Pickable = false;
     Ui::Show(*_image, false);
 
-    _placeholder = &Layer("viewport__placeholder", *this);
+    _placeholder = &Ui::Layer("viewport__placeholder", *this);
     _placeholder->SetPainter([this](Platform::Painter& painter) { DrawGrid(painter); });
-    _crank = &Layer("viewport__crank", *_placeholder);
+    _crank = &Ui::Layer("viewport__crank", *_placeholder);
     _crank->SetPainter(DrawCrank);
-    Ui::Text("3D 发动机画面载入中", "viewport__title", Layer("viewport__caption", *_placeholder));
+    Ui::Text("3D 发动机画面载入中", "viewport__title", Ui::Layer("viewport__caption", *_placeholder));
 
-    _overlay = &Layer("viewport__overlay", *this);
-    _titleSlot = &Layer("viewport__title-slot", *_overlay);
+    _overlay = &Ui::Layer("viewport__overlay", *this);
+    _titleSlot = &Ui::Layer("viewport__title-slot", *_overlay);
     BuildChips();
     ListenToPointers();
 
@@ -74,7 +68,7 @@ void EngineViewport::Leave() {
 }
 
 void EngineViewport::BuildChips() {
-    _chips = &Layer("viewport__chips", *_overlay);
+    _chips = &Ui::Layer("viewport__chips", *_overlay);
     const auto chip = [](Element& row, const Text& text, std::string_view classes, auto action) {
         auto& button = row.Make<PressButton>(text, std::string_view{}, classes);
         button.Clicked.Add(action);
@@ -84,7 +78,7 @@ void EngineViewport::BuildChips() {
     _viewChip = chip(*_chips, ViewLabels[0], "viewport__chip", [this] { SetView(Next(_view)); });
     chip(*_chips, "复位", "viewport__chip", [this] { RequestReset(); });
 
-    _zoomColumn = &Layer("viewport__zoom", *_overlay);
+    _zoomColumn = &Ui::Layer("viewport__zoom", *_overlay);
     chip(*_zoomColumn, "放大", "viewport__chip viewport__zoom-btn viewport__zoom-btn--in", [this] { ZoomStep(ZoomInStep); });
     chip(*_zoomColumn, "缩小", "viewport__chip viewport__zoom-btn", [this] { ZoomStep(ZoomOutStep); });
 }

@@ -18,8 +18,7 @@ constexpr double LookAheadM = 700;
 constexpr double Straight = 1.0 / 260;
 
 Element& Hud(Element& parent) {
-    Element& hud = Ui::Box("race-hud", parent);
-    hud.Pickable = false;
+    Element& hud = Ui::Layer("race-hud", parent);
     return hud;
 }
 

@@ -11,8 +11,7 @@ constexpr int FirstRed = 9;
 ShiftLights::ShiftLights() : Element("shift-lights") {
     Pickable = false;
     for (int i = 0; i < Count; ++i) {
-        _lamps[i] = &Ui::Box(i < FirstRed ? "shift-lights__lamp is-green" : "shift-lights__lamp is-red", *this);
-        _lamps[i]->Pickable = false;
+        _lamps[i] = &Ui::Layer(i < FirstRed ? "shift-lights__lamp is-green" : "shift-lights__lamp is-red", *this);
     }
 }
 

@@ -58,8 +58,7 @@ void StageCard::BuildScenes() {
 }
 
 void StageCard::BuildTitles() {
-    Element& titles = Ui::Box("viewport__titles", _viewport->TitleSlot());
-    titles.Pickable = false;
+    Element& titles = Ui::Layer("viewport__titles", _viewport->TitleSlot());
     _engineName = &Ui::Text("动力单元", "viewport__engine-name", titles);
     _engineSpec = &Ui::Text({}, "viewport__engine-spec", titles);
     _state = &_viewport->TitleSlot().Make<StatePill>("state-pill--overlay");

@@ -11,8 +11,7 @@ public:
     explicit StatePill(std::string_view extraClasses = {}) : Element("state-pill") {
         Ui::AddClasses(*this, extraClasses);
         Pickable = false;
-        _lamp = &Ui::Box("state-lamp", *this);
-        _lamp->Pickable = false;
+        _lamp = &Ui::Layer("state-lamp", *this);
         _text = &Ui::Text(DriveTexts::StateName("off"), "state-pill__text", *this);
     }
 

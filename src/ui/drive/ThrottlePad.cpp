@@ -6,10 +6,8 @@
 namespace Torvane::UI {
 
 ThrottlePad::ThrottlePad(DriveController& controller) : Element("throttle-pad"), _controller(controller) {
-    _fill = &Ui::Box("throttle-pad__fill", *this);
-    _fill->Pickable = false;
-    Element& copy = Ui::Box("throttle-pad__copy", *this);
-    copy.Pickable = false;
+    _fill = &Ui::Layer("throttle-pad__fill", *this);
+    Element& copy = Ui::Layer("throttle-pad__copy", *this);
     Ui::Text("节气门 · 上推加速", "throttle-pad__label", copy);
     _percent = &copy.Make<NumberLabel>("%", "throttle-pad__value");
 

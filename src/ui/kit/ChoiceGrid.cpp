@@ -9,8 +9,7 @@ ChoiceGrid::ChoiceGrid(std::string_view extraClasses) : Element("choice-grid") {
 ChoiceGrid& ChoiceGrid::Add(const Text& value, const Text& label, const Text& detail) {
     const int index = static_cast<int>(_items.size());
     Element& card = Ui::Box("choice", *this);
-    Element& inner = Ui::Box("choice__inner", card);
-    inner.Pickable = false;
+    Element& inner = Ui::Layer("choice__inner", card);
     Ui::Text(label, "choice__label", inner);
     if (!detail.Empty()) Ui::Text(detail, "choice__detail", inner);
     card.On(EventType::Click, [this, index](UiEvent&) {

@@ -9,7 +9,7 @@ Collapsible::Collapsible(const std::optional<Text>& eyebrow, const Text& title, 
     Element& titles = Ui::Box("card__titles", header);
     if (eyebrow) Ui::Text(*eyebrow, "eyebrow", titles);
     Ui::Text(title, "card__title", titles);
-    Ui::Box("collapsible__chevron", header).Pickable = false;
+    Ui::Layer("collapsible__chevron", header);
     header.On(EventType::Click, [this](UiEvent&) { SetExpanded(!_expanded); });
     SetExpanded(expanded);
 }

@@ -26,10 +26,8 @@ public:
 
 private:
     static Element& MakeFill(Element& slider) {
-        Element& track = Ui::Box("slider__track", slider);
-        track.Pickable = false;
-        Element& fill = Ui::Box("slider__fill", track);
-        fill.Pickable = false;
+        Element& track = Ui::Layer("slider__track", slider);
+        Element& fill = Ui::Layer("slider__fill", track);
         return fill;
     }
 

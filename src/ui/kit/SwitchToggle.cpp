@@ -4,9 +4,8 @@ namespace Torvane::UI {
 
 SwitchToggle::SwitchToggle(const std::optional<Text>& label) : Element("switch") {
     if (label) Ui::Text(*label, "switch__label", *this);
-    Element& track = Ui::Box("switch__track", *this);
-    track.Pickable = false;
-    Ui::Box("switch__knob", track).Pickable = false;
+    Element& track = Ui::Layer("switch__track", *this);
+    Ui::Layer("switch__knob", track);
     On(EventType::Click, [this](UiEvent&) {
         if (IsEnabledInHierarchy()) SetValue(!_value, true);
     });

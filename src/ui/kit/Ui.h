@@ -27,6 +27,12 @@ using Platform::UiEvent;
 /// called with every frame. Lists of classes are separated by spaces.
 struct Ui {
     static Element& Box(std::string_view classes, Element& parent) { return parent.Make(classes); }
+    /// A box that takes no touches: they go to what lies below.
+    static Element& Layer(std::string_view classes, Element& parent) {
+        Element& layer = Box(classes, parent);
+        layer.Pickable = false;
+        return layer;
+    }
     static Label& Text(const Torvane::Text& text, std::string_view classes, Element& parent) {
         return parent.Make<Label>(text, classes);
     }

@@ -23,8 +23,7 @@ Text ManualName(int gear) { return gear < 0 ? Text("MR") : gear == 0 ? Text("M")
 
 GearSelector::GearSelector() : Element("rs-shift") {
     for (CellParts& cell : _cells) {
-        cell.Box = &Ui::Box("rs-shift__cell", *this);
-        cell.Box->Pickable = false;
+        cell.Box = &Ui::Layer("rs-shift__cell", *this);
         cell.Caption = &Ui::Text({}, "rs-shift__label", *cell.Box);
     }
     ListenToPointers();

@@ -18,8 +18,7 @@ constexpr double StartingKph = 5;
 
 RacePedals::RacePedals(DriveController& controller) : Element("rs-right"), _controller(controller) {
     Pickable = false;
-    Element& stop = Ui::Box("rs-right__stop", *this);
-    stop.Pickable = false;
+    Element& stop = Ui::Layer("rs-right__stop", *this);
     _handbrake = &stop.Make<PressButton>("手刹", "secondary", "rs-pedal rs-pedal--handbrake rs-circuit");
     _handbrake->Pressed.Add([this] { _controller.RaceHandbrake(true); });
     _handbrake->Released.Add([this](bool) { _controller.RaceHandbrake(false); });
@@ -28,8 +27,7 @@ RacePedals::RacePedals(DriveController& controller) : Element("rs-right"), _cont
     _brake->Released.Add([this](bool) { _controller.RaceBrake(false); });
     _temperature = &_brake->Make<NumberLabel>("°C", "rs-pedal__temp");
 
-    Element& column = Ui::Box("rs-right__column", *this);
-    column.Pickable = false;
+    Element& column = Ui::Layer("rs-right__column", *this);
     _hint = &Ui::Text("按住拖动换挡位", "rs-hint", column);
     Ui::Show(*_hint, false);
     _gears = &column.Make<GearSelector>();

@@ -40,8 +40,7 @@ RaceScreen::RaceScreen(DriveController& controller) : Element("race-screen"), _c
     _picture->On(EventType::GeometryChanged, [this](UiEvent&) { FitSize(); });
     _look.FollowMouse(*_picture, _touches);
 
-    _hud = &Ui::Box("rs-hud", *this);
-    _hud->Pickable = false;
+    _hud = &Ui::Layer("rs-hud", *this);
     BuildDisplays(*_hud);
     _start = &_hud->Make<StartButton>(controller, "rs-start", StartButton::ThumbSlip);
     RouteTouches();
@@ -92,16 +91,14 @@ void RaceScreen::BuildDisplays(Element& hud) {
 }
 
 void RaceScreen::BuildSteering(Element& hud) {
-    Element& steering = Ui::Box("rs-steer rs-circuit", hud);
-    steering.Pickable = false;
+    Element& steering = Ui::Layer("rs-steer rs-circuit", hud);
     _left = &AddPad(steering, -1);
     _right = &AddPad(steering, 1);
 }
 
 PressButton& RaceScreen::AddPad(Element& parent, float direction) {
     auto& pad = parent.Make<PressButton>("", "secondary", "rs-pad");
-    Element& arrow = Ui::Box("rs-pad__arrow", pad);
-    arrow.Pickable = false;
+    Element& arrow = Ui::Layer("rs-pad__arrow", pad);
     arrow.SetPainter([direction](Platform::Painter& painter) { DrawArrow(painter, direction); });
     pad.Pressed.Add([this] { _controller.SetPadSteer(SteerInput()); });
     pad.Released.Add([this](bool) { _controller.SetPadSteer(SteerInput()); });

@@ -80,8 +80,7 @@ void AppShell::BuildTree() {
     _perfOverlay = &_root->Make<PerfOverlay>();
     _modals = &_root->Make<ModalHost>();
     // A dialog's answers are read over it.
-    _toast = &Ui::Box("toast", *_root);
-    _toast->Pickable = false;
+    _toast = &Ui::Layer("toast", *_root);
     _toastText = &Ui::Text("", "toast__text", *_toast);
     _reloadOverlay = &Ui::Box("reload-overlay", *_root);
     Element& card = Ui::Box("reload-overlay__card", *_reloadOverlay);
@@ -110,8 +109,7 @@ void AppShell::BuildTopBar() {
 
     _settingsButton = &_topBar->Make<PressButton>("", "ghost", "topbar__settings");
     _settingsButton->Label.SetText("设置");
-    Element& icon = Ui::Box("icon-gear", *_settingsButton);
-    icon.Pickable = false;
+    Element& icon = Ui::Layer("icon-gear", *_settingsButton);
     icon.SetPainter(DrawGear);
     icon.SendToBack();
     _settingsButton->Clicked.Add([this] { OpenSettings(); });

@@ -17,8 +17,7 @@ PerfOverlay::PerfOverlay()
 }
 
 NumberLabel& PerfOverlay::AddItem(const Text& label, const std::optional<Text>& unit) {
-    Element& item = Ui::Box("perf-overlay__item", *this);
-    item.Pickable = false;
+    Element& item = Ui::Layer("perf-overlay__item", *this);
     Ui::Text(label, "perf-overlay__label", item);
     return item.Make<NumberLabel>(unit, "perf-overlay__value");
 }

@@ -32,13 +32,10 @@ std::shared_ptr<Modal> TrackPickerDialog::Create(const TrackLayout* last, std::f
         auto& card = grid.Make<PressButton>("", "secondary", "track-card");
         card.Name = "track-" + layout.Id.Str();
         card.SetClass("is-current", &layout == last);
-        Element& map = Ui::Box("track-card__map", card);
-        map.Pickable = false;
+        Element& map = Ui::Layer("track-card__map", card);
         map.SetPainter([&layout](Platform::Painter& painter) { DrawOutline(painter, layout); });
-        Element& text = Ui::Box("track-card__text", card);
-        text.Pickable = false;
-        Element& head = Ui::Box("track-card__head", text);
-        head.Pickable = false;
+        Element& text = Ui::Layer("track-card__text", card);
+        Element& head = Ui::Layer("track-card__head", text);
         Ui::Text(layout.Name, "track-card__name", head);
         if (&layout == last) Ui::Text("上次", "tag track-card__tag", head);
         const std::string length = layout.Endless ? "没有尽头" : "一圈 " + Physics::Js::ToFixed(layout.LengthM / 1000, 1) + " km";

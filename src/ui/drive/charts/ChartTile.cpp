@@ -14,11 +14,6 @@ namespace {
 constexpr float SmallestCanvas = 16;
 constexpr float LongestStep = 0.5f;
 
-Element& Unpickable(Element& element) {
-    element.Pickable = false;
-    return element;
-}
-
 }  // namespace
 
 void ChartContext::Fill(DriveController& controller, float dt) {
@@ -44,11 +39,11 @@ ChartTile::ChartTile(const Text& title, std::string_view classes)
           Ui::Text(title, "chart-tile__title", Ui::Box("chart-tile__titles", head));
           return &Ui::Text({}, "chart-tile__meta", head);
       }()),
-      _canvas(&Unpickable(Ui::Box("chart-tile__canvas", *this))),
+      _canvas(&Ui::Layer("chart-tile__canvas", *this)),
       _back(&_canvas->Make<ChartLayer>()),
       _front(&_canvas->Make<ChartLayer>()),
-      _labels(Unpickable(Ui::Box("chart-tile__labels", *_canvas))),
-      _foot(&Unpickable(Ui::Box("chart-tile__foot", *this))) {
+      _labels(Ui::Layer("chart-tile__labels", *_canvas)),
+      _foot(&Ui::Layer("chart-tile__foot", *this)) {
     Ui::AddClasses(*this, classes);
     Pickable = false;
     Ui::Show(*_foot, false);

@@ -42,8 +42,7 @@ ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
 
 template <class Tile, class... Args>
 Tile& ChartsPanel::Add(Element& grid, Args&&... args) {
-    Element& cell = Ui::Box("chart-cell", grid);
-    cell.Pickable = false;
+    Element& cell = Ui::Layer("chart-cell", grid);
     Tile& tile = cell.Make<Tile>(std::forward<Args>(args)...);
     _tiles.push_back(&tile);
     return tile;

@@ -4,16 +4,19 @@
 #include <cmath>
 
 #include "base/Rounding.h"
+#include "physics/simulation/EngineOutput.h"
 #include "physics/values/JsMath.h"
 #include "ui/kit/ChartColors.h"
+#include "ui/kit/PageText.h"
 #include "ui/kit/UiColors.h"
 #include "ui/session/DynoCurveCache.h"
 
 namespace Torvane::UI {
 
+using PageText::Rpm;
+
 namespace {
 
-constexpr double PsPerKw = 1.35962;
 /// Air above the curves.
 constexpr double Headroom = 1.14;
 // Weak engines don't fill the plot.
@@ -22,9 +25,6 @@ constexpr double LowestPs = 80, LowestTorque = 120;
 /// A dash where there is no figure.
 std::string Whole(double value) {
     return std::isfinite(value) ? Physics::JsMath::NumberToString(RoundHalfEven(value)) : std::string("—");
-}
-std::string Rpm(double value) {
-    return std::isfinite(value) ? Physics::JsMath::ToLocaleStringInteger(value) + " RPM" : std::string("—");
 }
 
 }  // namespace
@@ -92,7 +92,7 @@ void DynoMiniChart::DrawDynamic(ChartMesh& mesh, const Rect& /*area*/, const Cha
     const float x = At(rpm, 0, 1).X;
     mesh.DashedLine({x, _plot.Y}, {x, _plot.Bottom()}, 1.2f, 4, 4, UiColors::Text2.WithAlpha(0.6f));
     if (!context.Running) return;
-    const Point power = At(rpm, context.Frame->Systems.PowerKw * PsPerKw, _maxPs);
+    const Point power = At(rpm, context.Frame->Systems.PowerKw / Physics::KwPerPs, _maxPs);
     mesh.Glow(power, 10, UiColors::Accent.WithAlpha(0.4f));
     mesh.FillCircle(power, 3.5f, UiColors::Accent);
     mesh.FillCircle(At(rpm, context.Frame->Systems.TorqueNm, _maxTorque), 3.5f, UiColors::Ok);
@@ -101,7 +101,7 @@ void DynoMiniChart::DrawDynamic(ChartMesh& mesh, const Rect& /*area*/, const Cha
 void DynoMiniChart::TickText(const ChartContext& context) {
     if (!context.Ready) return;
     const auto& systems = context.Frame->Systems;
-    _power->SetValue(context.Running ? systems.PowerKw * PsPerKw : 0, 0, true);
+    _power->SetValue(context.Running ? systems.PowerKw / Physics::KwPerPs : 0, 0, true);
     _torque->SetValue(context.Running ? systems.TorqueNm : 0, 0, true);
 }
 

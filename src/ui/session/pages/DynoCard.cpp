@@ -9,9 +9,9 @@
 #include "platform/system/Log.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/kit/PageText.h"
 #include "ui/kit/StatBox.h"
 #include "ui/kit/UiColors.h"
-#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 

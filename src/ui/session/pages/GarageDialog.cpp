@@ -64,8 +64,7 @@ void GarageDialog::AddTools() {
 
 void GarageDialog::AddCard(const GarageEntry& entry) {
     Element& box = Ui::Box("garage-card", *_list);
-    Element& inner = Ui::Box("garage-card__inner", box);
-    inner.Pickable = false;
+    Element& inner = Ui::Layer("garage-card__inner", box);
     Element& top = Ui::Box("garage-card__top", inner);
     Ui::Text(entry.Badge, entry.Runnable() ? "garage-card__badge is-runnable" : "garage-card__badge", top);
     Ui::Text("当前", "garage-card__current", top);

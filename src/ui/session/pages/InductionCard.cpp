@@ -2,7 +2,7 @@
 
 #include "physics/simulation/EngineOutput.h"
 #include "tuning/model/TuningModel.h"
-#include "ui/session/pages/PageText.h"
+#include "ui/kit/PageText.h"
 
 namespace Torvane::UI {
 

@@ -7,9 +7,9 @@
 #include "runtime/SimFrame.h"
 #include "runtime/SimulationBridge.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/kit/PageText.h"
 #include "ui/kit/PressButton.h"
 #include "ui/session/DriveController.h"
-#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 

@@ -8,8 +8,8 @@
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NeutralNames.h"
+#include "ui/kit/PageText.h"
 #include "ui/kit/PressButton.h"
-#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 

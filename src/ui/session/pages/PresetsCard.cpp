@@ -9,8 +9,8 @@
 #include "platform/system/Dates.h"
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
+#include "ui/kit/PageText.h"
 #include "ui/session/TuneStorage.h"
-#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 

@@ -2,7 +2,7 @@
 
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
-#include "ui/session/pages/PageText.h"
+#include "ui/kit/PageText.h"
 
 namespace Torvane::UI {
 

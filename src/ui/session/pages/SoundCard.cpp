@@ -5,7 +5,7 @@
 
 #include "base/Rounding.h"
 #include "tuning/model/TuningModel.h"
-#include "ui/session/pages/PageText.h"
+#include "ui/kit/PageText.h"
 
 namespace Torvane::UI {
 

@@ -7,10 +7,10 @@
 #include "tuning/catalogue/TuningCatalog.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NeutralNames.h"
+#include "ui/kit/PageText.h"
 #include "ui/kit/PressButton.h"
 #include "ui/kit/UiSettings.h"
 #include "ui/session/pages/DraftBar.h"
-#include "ui/session/pages/PageText.h"
 
 namespace Torvane::UI {
 
