@@ -169,6 +169,8 @@ void Application::Settle() {
     if (_settled || Clock::now() - _aliveAt < SilentUntilSettled) return;
     _settled = true;
     _audio->Rest();
+    _graphics->Settle();
+    _renderer->Settle();
 #ifdef __GLIBC__
     // What starting took stays with the process otherwise.
     malloc_trim(0);

@@ -37,6 +37,12 @@ public:
     /// Follows the panel's changes since the last call. Call it once a frame after the panel's own update.
     void Update();
 
+    /// Gives back what only the next ordering needs.
+    void Settle() {
+        _nextVertices = std::vector<PaintVertex>();
+        _nextIndices = std::vector<std::uint32_t>();
+    }
+
     /// One draw call. Texture 0 is the glyph atlas.
     struct Batch {
         std::uint32_t Texture, FirstIndex, IndexCount;

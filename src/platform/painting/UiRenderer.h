@@ -23,6 +23,7 @@ public:
     /// Draws into the current framebuffer, on black, what the last update changed. Without the picture before in it,
     /// everything has to be drawn.
     void Render(bool everything);
+    void Settle() { _painter.Settle(); }
 
 private:
     void SendTriangles();

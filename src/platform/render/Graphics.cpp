@@ -46,6 +46,8 @@ std::shared_ptr<Shader> Graphics::LoadShader(std::string_view name, std::string_
     return shader;
 }
 
+void Graphics::Settle() { glReleaseShaderCompiler(); }
+
 bool Graphics::HasPictures() const {
     return std::ranges::any_of(_cameras, [](const Camera* camera) { return camera->Enabled && camera->Target; });
 }

@@ -32,6 +32,9 @@ public:
     /// one.
     std::span<const std::uint32_t> RenderCameras();
 
+    /// Gives back what only compiling shaders needs; the next one takes it again.
+    void Settle();
+
     bool HasHalfFloatTargets() const { return _halfFloatTargets; }
     int MaxSamples() const { return _maxSamples; }
 

@@ -77,8 +77,9 @@ void Mesh::Bind() {
 void Mesh::ReleaseCpuCopy() {
     Bind();
     glBindVertexArray(0);
-    _vertices = {};
-    _indices = {};
+    // An assigned {} would only clear them.
+    _vertices = std::vector<std::byte>();
+    _indices = std::vector<std::uint32_t>();
 }
 
 void Mesh::Draw(int instances, const IndexRange& part) const {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <imgui.h>
+#include <malloc.h>
 
 #include <array>
 #include <glm/ext/matrix_transform.hpp>
@@ -178,6 +179,20 @@ TEST(PageTest, RunsWithoutGrowing) {
     const std::int64_t before = AllocatedBytes();
     use(300);
     EXPECT_EQ(AllocatedBytes() - before, 0);
+}
+
+TEST(PageTest, AMeshOnTheDeviceGivesItsMemoryBack) {
+    const TestApp app({.Width = 64, .Height = 64});
+    const std::vector<Corner> corners(1000000);
+    const auto mesh = Mesh::Make<Corner>("Large", corners, std::array<std::uint32_t, 3>{0, 1, 2});
+    mesh->Bind();
+    const auto taken = [] {
+        const struct mallinfo2 heap = mallinfo2();
+        return heap.uordblks + heap.hblkhd;
+    };
+    const std::size_t before = taken();
+    mesh->ReleaseCpuCopy();
+    EXPECT_GE(before - taken(), corners.size() * sizeof(Corner));
 }
 
 TEST(PageTest, DebugPanelsTakeTheMouse) {

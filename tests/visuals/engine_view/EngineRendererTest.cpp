@@ -70,11 +70,10 @@ TEST_F(EngineRendererTest, ASolidEngineIsWhole) {
         for (const glm::vec3& eye : {InFront, Behind}) {
             Show(profile, EngineViewMode::Solid, eye);
             int removed = 0;
-            for (const EngineVertex& vertex : Renderer.Model()->StaticMesh->Vertices<EngineVertex>()) {
-                const int group = static_cast<int>(vertex.Part.y);
-                if (group < 0 || group >= EngineRenderer::MaxCutPlanes) continue;
-                const glm::vec4& plane = Renderer.CutPlanes()[static_cast<std::size_t>(group)];
-                removed += glm::dot(glm::vec3(plane), vertex.Position) > plane.w;
+            for (const MeshPieces::Corner& corner : Renderer.Model()->StaticPieces.Corners) {
+                if (corner.CutGroup < 0 || corner.CutGroup >= EngineRenderer::MaxCutPlanes) continue;
+                const glm::vec4& plane = Renderer.CutPlanes()[static_cast<std::size_t>(corner.CutGroup)];
+                removed += glm::dot(glm::vec3(plane), corner.Position) > plane.w;
             }
             EXPECT_EQ(removed, 0) << profile;
         }
@@ -83,7 +82,7 @@ TEST_F(EngineRendererTest, ASolidEngineIsWhole) {
 TEST_F(EngineRendererTest, FillsThePictureAndCropsNothing) {
     for (const char* profile : {Single, InlineFour, V8, Boxer, W16, Rotary}) {
         Show(profile, EngineViewMode::Solid);
-        const EngineModel& model = *Renderer.Model();
+        const std::unique_ptr<const EngineModel> model = EngineModelBuilder::Build(Spec(profile), 1);
         for (const auto& [width, height] : {std::pair(620, 408), {780, 368}, {300, 600}})
             for (const EngineViewAngle angle :
                  {EngineViewAngle::Iso, EngineViewAngle::Front, EngineViewAngle::Side, EngineViewAngle::Top}) {
@@ -91,14 +90,14 @@ TEST_F(EngineRendererTest, FillsThePictureAndCropsNothing) {
                 Platform::Camera camera("test");
                 camera.Target = &target;
                 EngineCameraRig rig;
-                rig.Architecture = model.Spec.Architecture;
+                rig.Architecture = model->Spec.Architecture;
                 rig.SetView(angle, true);
-                rig.SetBounds(model.Bounds, true);
+                rig.SetBounds(Renderer.Model()->Bounds, true);
                 rig.Frame(Renderer.Outline(rig.CameraPosition()), true);
                 rig.Apply(camera, static_cast<float>(width) / static_cast<float>(height));
                 const glm::mat4 view = camera.Projection() * camera.View();
                 float left = 1, right = -1, low = 1, high = -1;
-                for (const auto& mesh : {model.StaticMesh.get(), model.CrankMesh.get()})
+                for (const auto& mesh : {model->StaticMesh.get(), model->CrankMesh.get()})
                     for (const EngineVertex& vertex : std::as_const(*mesh).Vertices<EngineVertex>()) {
                         const glm::vec4 p = view * glm::vec4(vertex.Position, 1);
                         left = std::min(left, p.x / p.w);

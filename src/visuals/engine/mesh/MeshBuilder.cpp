@@ -194,6 +194,10 @@ MeshPieces MeshBuilder::FindPieces(float weldEpsilon) const {
     }
     for (std::uint32_t i = 0; i < places.size(); ++i)
         if (places[i] == i) pieces.Places.push_back(i);
+    pieces.Corners.reserve(_vertices.size());
+    for (const EngineVertex& vertex : _vertices)
+        pieces.Corners.push_back(
+            {vertex.Position, vertex.Explode, static_cast<int>(vertex.Part.y), static_cast<std::uint32_t>(vertex.Part.z)});
     for (const std::uint64_t sum : sums) pieces.IsOpen.push_back(sum != 0);
     return pieces;
 }

@@ -2,14 +2,24 @@
 
 #include <cstdint>
 #include <functional>
+#include <glm/vec3.hpp>
 #include <vector>
 
 #include "platform/render/Mesh.h"
 
 namespace Torvane::Visuals {
 
-/// The triangles of a mesh in pieces that hang together.
+/// The triangles of a mesh in pieces that hang together, and what decides which of them are seen.
 struct MeshPieces {
+    struct Corner {
+        glm::vec3 Position;
+        /// Where it goes in the exploded view.
+        glm::vec3 Explode;
+        int CutGroup;
+        std::uint32_t Flags;
+    };
+    /// By vertex.
+    std::vector<Corner> Corners;
     std::vector<std::uint32_t> Indices;
     /// By triangle.
     std::vector<std::uint32_t> Piece;

@@ -90,6 +90,8 @@ struct EngineModel {
     EngineVisualSpec Spec;
     std::unique_ptr<Platform::Mesh> StaticMesh, LinesMesh, CrankMesh;
     MeshPieces StaticPieces;
+    /// That the crank's corners run around its axis: radius, place along it, and where that goes in the exploded view.
+    std::vector<glm::vec3> CrankCircles;
 
     // Null where the engine has no such part
     std::unique_ptr<PartBatch> Pistons, Rods, Valves, Springs, Lobes, Sprockets, Wheels, Screws, Throttle, Rotors, Glow;

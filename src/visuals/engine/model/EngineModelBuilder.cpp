@@ -94,6 +94,8 @@ std::unique_ptr<EngineModel> Build(const EngineVisualSpec& spec, float detail) {
     model->LinesMesh = still.BuildFeatureLines("EngineLines", PartFlags::Casing, 32, weld);
     model->StaticPieces = still.FindPieces(weld);
     model->CrankMesh = crank.ToMesh("EngineCrank");
+    for (const EngineVertex& vertex : std::as_const(*model->CrankMesh).Vertices<EngineVertex>())
+        model->CrankCircles.emplace_back(glm::length(glm::vec2(vertex.Position)), vertex.Position.z, vertex.Explode.z);
     Frame(build);
     model->VertexCount = still.VertexCount() + crank.VertexCount();
     model->TriangleCount = still.TriangleCount() + crank.TriangleCount();
