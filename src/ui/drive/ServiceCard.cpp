@@ -7,30 +7,11 @@
 
 namespace Torvane::UI {
 
-namespace {
-
-struct SwitchRow {
-    SwitchToggle* Switch;
-    Label* Note;
-};
-
-SwitchRow MakeSwitchRow(const Text& title, Element& parent) {
-    Element& row = Ui::Box("setting-row", parent);
-    Element& texts = Ui::Box("setting-row__text", row);
-    Ui::Text(title, "setting-row__title", texts);
-    Label& note = Ui::Text({}, "setting-row__desc", texts);
-    return {&row.Make<SwitchToggle>(), &note};
-}
-
-}  // namespace
-
 ServiceCard::ServiceCard(DriveController& controller, std::function<void(bool)> setLifetime, TuneSession* session)
     : Element("card service-card"), _controller(controller), _session(session) {
     Ui::CardHead("运行设置与维护", *this);
-    const SwitchRow life = MakeSwitchRow("寿命与损坏", *this);
-    _life = life.Switch;
-    _lifeNote = life.Note;
-    _life->Changed.Add(std::move(setLifetime));
+    _life = &Make<LifetimeRow>();
+    _life->Changed().Add(std::move(setLifetime));
     if (session) BuildFuelSettings();
     BuildLevels();
     BuildButtons();
@@ -39,10 +20,8 @@ ServiceCard::ServiceCard(DriveController& controller, std::function<void(bool)> 
 }
 
 void ServiceCard::BuildFuelSettings() {
-    const SwitchRow infinite = MakeSwitchRow("无限燃油", *this);
-    _infiniteFuel = infinite.Switch;
-    _fuelNote = infinite.Note;
-    _infiniteFuel->Changed.Add([this](bool on) { _session->SetInfiniteFuel(on); });
+    _infiniteFuel = &Make<SwitchRow>("无限燃油");
+    _infiniteFuel->Changed().Add([this](bool on) { _session->SetInfiniteFuel(on); });
 
     _tank =
         &Make<ParamRow>("油箱容量", "L", 10, 200, 1,
@@ -102,11 +81,7 @@ void ServiceCard::ApplyTank(const Text& text) {
 }
 
 void ServiceCard::Refresh() {
-    const Tuning::TuneState& tune = _controller.Model.State;
-    _life->SetValue(tune.LifetimeSimulationEnabled);
-    _lifeNote->SetText(tune.LifetimeSimulationEnabled ? Text("开启后会模拟引擎、变速箱和离合器的磨损与故障")
-                       : tune.RiskOverrideActive      ? Text("你已无视风险：本次运行仍会累计真实损坏")
-                                                      : Text("关闭时不会累计损耗或触发机械故障"));
+    _life->Refresh(_controller.Model.State);
     if (_session) RefreshFuelSettings();
     for (PressButton* service : _services) service->SetInteractable(_controller.IsOff());
 
@@ -120,9 +95,8 @@ void ServiceCard::Refresh() {
 
 void ServiceCard::RefreshFuelSettings() {
     const bool infinite = _session->InfiniteFuel();
-    _infiniteFuel->SetValue(infinite);
-    _fuelNote->SetText(infinite ? Text("油箱保持满格，怎么开都不会没油；油耗读数照常显示")
-                                : Text("关闭时按实际油耗消耗油箱里的燃油，耗尽会熄火"));
+    _infiniteFuel->Show(infinite, infinite ? Text("油箱保持满格，怎么开都不会没油；油耗读数照常显示")
+                                           : Text("关闭时按实际油耗消耗油箱里的燃油，耗尽会熄火"));
     _fuelTitle->SetText(infinite ? Text("燃油 · 无限") : Text("燃油"));
     const double capacity = _session->FuelCapacityLiters();
     if (_shownTank == capacity || _tank->Field.IsEditing()) return;

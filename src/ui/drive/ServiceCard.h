@@ -7,7 +7,7 @@
 #include "ui/kit/NumberLabel.h"
 #include "ui/kit/ParamRow.h"
 #include "ui/kit/PressButton.h"
-#include "ui/kit/SwitchToggle.h"
+#include "ui/session/LifetimeRow.h"
 
 namespace Torvane::UI {
 
@@ -34,10 +34,8 @@ private:
     DriveController& _controller;
     TuneSession* _session;
 
-    SwitchToggle* _life;
-    Label* _lifeNote;
-    SwitchToggle* _infiniteFuel = nullptr;
-    Label* _fuelNote = nullptr;
+    LifetimeRow* _life;
+    SwitchRow* _infiniteFuel = nullptr;
     ParamRow* _tank = nullptr;
 
     Label* _fuelTitle;

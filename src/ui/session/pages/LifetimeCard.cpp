@@ -42,12 +42,8 @@ std::string Percent(double share) { return Physics::JsMath::NumberToString(Round
 LifetimeCard::LifetimeCard(TuneSession& session) : Element("card lifetime-card"), _session(session) {
     _timer = &Ui::Text("", "tag tag--muted", Ui::CardHead("部件寿命与损坏", *this));
 
-    Element& row = Ui::Box("setting-row", *this);
-    Element& text = Ui::Box("setting-row__text", row);
-    Ui::Text("寿命与损坏", "setting-row__title", text);
-    _lifeNote = &Ui::Text("", "setting-row__desc", text);
-    _life = &row.Make<SwitchToggle>();
-    _life->Changed.Add([this](bool on) { _session.SetLifetime(on); });
+    _life = &Make<LifetimeRow>();
+    _life->Changed().Add([this](bool on) { _session.SetLifetime(on); });
 
     Ui::Text("损坏速度", "field-label", *this);
     _speed = &Make<SegmentedControl>();
@@ -88,11 +84,7 @@ void LifetimeCard::AddRepairs() {
 }
 
 void LifetimeCard::Refresh() {
-    const Tuning::TuneState& state = _session.Model().State;
-    _life->SetValue(state.LifetimeSimulationEnabled);
-    Ui::Set(*_lifeNote, state.LifetimeSimulationEnabled ? "开启后会模拟引擎、变速箱和离合器的磨损与故障"
-                        : state.RiskOverrideActive      ? "你已无视风险：本次运行仍会累计真实损坏"
-                                                        : "关闭时不会累计损耗或触发机械故障");
+    _life->Refresh(_session.Model().State);
     _speed->SetValue(_session.Durability());
     const bool rotary = _session.IsRotary();
     for (std::size_t i = 0; i < Parts.size(); ++i) {

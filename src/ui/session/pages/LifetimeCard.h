@@ -3,7 +3,7 @@
 #include <array>
 
 #include "ui/kit/SegmentedControl.h"
-#include "ui/kit/SwitchToggle.h"
+#include "ui/session/LifetimeRow.h"
 #include "ui/session/TuneSession.h"
 
 namespace Torvane::Runtime {
@@ -31,8 +31,7 @@ private:
     void ShowWear(const Runtime::DamageFrame& damage);
 
     TuneSession& _session;
-    SwitchToggle* _life;
-    Label* _lifeNote;
+    LifetimeRow* _life;
     Label* _timer;
     Label* _wear;
     SegmentedControl* _speed;
