@@ -6,7 +6,7 @@
 namespace Torvane {
 
 inline constexpr float Pi = std::numbers::pi_v<float>, TwoPi = 2 * Pi;
-/// A full turn, exactly enough for what is reckoned in double.
+/// A full turn in double precision.
 inline constexpr double Tau = 2 * std::numbers::pi;
 inline constexpr double Degree = Tau / 360;
 

@@ -90,7 +90,7 @@ struct EngineModel {
     EngineVisualSpec Spec;
     std::unique_ptr<Platform::Mesh> StaticMesh, LinesMesh, CrankMesh;
     MeshPieces StaticPieces;
-    /// That the crank's corners run around its axis: radius, place along it, and where that goes in the exploded view.
+    /// On which the crank's corners run around its axis: radius, place along it, and how far that moves in the exploded view.
     std::vector<glm::vec3> CrankCircles;
 
     // Null where the engine has no such part
