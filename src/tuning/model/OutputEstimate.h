@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "physics/simulation/EngineOutput.h"
-#include "tuning/model/OpenEngine.h"
+#include "physics/simulation/OpenEngine.h"
 #include "tuning/model/PresetEngine.h"
 #include "tuning/model/TuningModel.h"
 
@@ -47,7 +47,7 @@ private:
     double _efficiency = 0;                              ///< from the crank to the wheels
     double _heatingValue = 0, _factoryHeatingValue = 0;  ///< of the fuel, MJ/kg
     // One of the two; it refers to the members above.
-    std::optional<OpenEngine> _open;
+    std::optional<Physics::OpenEngine> _open;
     std::optional<PresetEngine> _preset;
 };
 

@@ -3,8 +3,8 @@
 #include <utility>
 #include <vector>
 
+#include "physics/simulation/EngineTorque.h"
 #include "physics/simulation/TorqueModel.h"
-#include "tuning/model/EngineTorque.h"
 #include "tuning/model/TuningModel.h"
 
 namespace Torvane::Tuning {
@@ -18,7 +18,7 @@ public:
 
     /// Before damage, with the speed as a fraction of the way from idle to the redline.
     double TorqueNm(double fraction, double throttle, double boostKpa) const;
-    EngineTorque At(const OperatingPoint& point) const;
+    Physics::EngineTorque At(const Physics::OperatingPoint& point) const;
 
 private:
     const Text _header, _exhaust;

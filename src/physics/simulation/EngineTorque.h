@@ -2,7 +2,7 @@
 
 #include <optional>
 
-namespace Torvane::Tuning {
+namespace Torvane::Physics {
 
 /// One speed and throttle of an engine.
 struct OperatingPoint {
@@ -20,4 +20,4 @@ struct EngineTorque {
     std::optional<double> KnockDeg;  ///< of an openly tuned engine, where tuning is realistic
 };
 
-}  // namespace Torvane::Tuning
+}  // namespace Torvane::Physics
