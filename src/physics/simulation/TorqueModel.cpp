@@ -71,6 +71,13 @@ double PresetTorqueNm(const PresetEngineInput& engine, double f, double throttle
                       loss);
 }
 
+EngineTorque PresetFlow(const OperatingPoint& point, double ve, double litres, std::optional<double> knownIntakeK) {
+    const auto& [rpm, fraction, throttle, mapKpa] = point;
+    const double boost = Max(0, mapKpa - AtmosphereKpa), density = AirDensity(mapKpa, knownIntakeK.value_or(0.45 * boost + 300));
+    return {.AirKgS = Max(0, LoadOpening(throttle) * density * (ve * (rpm * (litres / 1000) / 120))),
+            .EgtC = 110 * throttle + (130 * fraction + 560) + 0.62 * boost};
+}
+
 CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const CustomEngineInput stated;
     const double cylinders = Max(1, JsMath::Trunc(FiniteOr(input.Cylinders, stated.Cylinders)));

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "physics/simulation/EngineOutput.h"
+#include "physics/simulation/EngineTorque.h"
 #include "physics/simulation/Induction.h"
 
 // What the running simulation and the prediction of a tune must compute alike. Speed fractions run from idle (0) to
@@ -61,6 +62,10 @@ struct PresetEngineInput {
     double HeatFactor;
 };
 double PresetTorqueNm(const PresetEngineInput& engine, double rpmFraction, double throttleArea, double boostKpa);
+
+/// What such an engine breathes and how hot its exhaust is, without the torque, for a volumetric efficiency. The charge has the
+/// temperature of its pressure, unless another one is known.
+EngineTorque PresetFlow(const OperatingPoint& point, double ve, double litres, std::optional<double> knownIntakeK = {});
 
 /// An engine described by its measures, in a running state. What is not finite counts as the value given here.
 struct CustomEngineInput {

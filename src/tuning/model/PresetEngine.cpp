@@ -49,15 +49,9 @@ double PresetEngine::TorqueNm(double fraction, double throttle, double boostKpa)
 }
 
 EngineTorque PresetEngine::At(const OperatingPoint& point) const {
-    const double boost = Max(0, point.MapKpa - AtmosphereKpa), gate = LoadOpening(point.Throttle);
-    const double density = AirDensity(point.MapKpa, boost * 0.45 + 300);
-    const double litres = _input.Geometry.PhysicalDisplacementL;
-    return {
-        .TorqueNm = TorqueNm(point.Fraction, point.Throttle, boost) * _damageFactor,
-        .AirKgS = Max(0, gate * density * _fill * point.Rpm * (litres / 1000) / 120),
-        .EgtC = 560 + 130 * point.Fraction + 110 * point.Throttle + 0.62 * boost,
-        .KnockDeg = {},
-    };
+    EngineTorque engine = PresetFlow(point, _fill, _input.Geometry.PhysicalDisplacementL);
+    engine.TorqueNm = TorqueNm(point.Fraction, point.Throttle, Max(0, point.MapKpa - AtmosphereKpa)) * _damageFactor;
+    return engine;
 }
 
 }  // namespace Torvane::Tuning
