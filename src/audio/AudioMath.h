@@ -6,8 +6,6 @@
 #include <cstdint>
 #include <type_traits>
 
-#include "base/Angles.h"
-
 // Small numeric functions that every voice and layer shares.
 namespace Torvane::Audio::AudioMath {
 

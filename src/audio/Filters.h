@@ -1,6 +1,7 @@
 #pragma once
 
 #include "audio/AudioMath.h"
+#include "base/Angles.h"
 
 // Filters that their owners embed by value: set up once, fed a sample, the result read. Frequencies in Hz.
 namespace Torvane::Audio {

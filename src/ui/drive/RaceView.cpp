@@ -17,11 +17,6 @@ constexpr double LookAheadM = 700;
 /// Wider bends count as straight.
 constexpr double Straight = 1.0 / 260;
 
-Element& Hud(Element& parent) {
-    Element& hud = Ui::Layer("race-hud", parent);
-    return hud;
-}
-
 void AddButton(Element& parent, const Text& label, std::string_view variant, std::function<void()> action) {
     parent.Make<PressButton>(label, variant, "btn--small race-hud__button").Clicked.Add(std::move(action));
 }
@@ -37,7 +32,7 @@ RaceView::RaceView(DriveController& controller) : Element("race-view") {
 }
 
 void RaceView::BuildCircuitPanel(DriveController& controller) {
-    Element& hud = Hud(*this);
+    Element& hud = Ui::Layer("race-hud", *this);
     Element& laps = Ui::Box("race-hud__panel", Ui::Box("race-hud__top", hud));
     Element& lap = Ui::Box("race-hud__row", laps);
     Ui::Text("第 1 圈", "race-hud__title", lap);
@@ -60,7 +55,7 @@ void RaceView::BuildCircuitPanel(DriveController& controller) {
 }
 
 void RaceView::BuildDragPanel(DriveController& controller) {
-    Element& hud = Hud(*this);
+    Element& hud = Ui::Layer("race-hud", *this);
     Ui::Text({}, "race-hud__title", Ui::Box("race-hud__panel", Ui::Box("race-hud__top", hud)));
     Element& bottom = Ui::Box("race-hud__bottom", hud);
     Element& run = Ui::Box("race-hud__panel race-hud__row", bottom);

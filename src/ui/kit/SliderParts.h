@@ -12,9 +12,10 @@ public:
     /// The knob's width in points. Its centre cannot reach the last half of it at either end.
     static constexpr float KnobSize = 22;
 
-    explicit SliderParts(Element& slider) : _slider(slider), _fill(MakeFill(slider)), _knob(Ui::Box("slider__knob", slider)) {
-        _knob.Pickable = false;
-    }
+    explicit SliderParts(Element& slider)
+        : _slider(slider),
+          _fill(Ui::Layer("slider__fill", Ui::Layer("slider__track", slider))),
+          _knob(Ui::Layer("slider__knob", slider)) {}
 
     float Travel() const { return std::max(1.0f, _slider.Width() - KnobSize); }
     /// 0 to 1 for a place along the slider.
@@ -25,12 +26,6 @@ public:
     }
 
 private:
-    static Element& MakeFill(Element& slider) {
-        Element& track = Ui::Layer("slider__track", slider);
-        Element& fill = Ui::Layer("slider__fill", track);
-        return fill;
-    }
-
     Element& _slider;
     Element& _fill;
     Element& _knob;

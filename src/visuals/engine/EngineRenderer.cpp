@@ -126,10 +126,10 @@ void EngineRenderer::SetModel(std::unique_ptr<EngineModel> model) {
     _sorted = false;
     if (!_model) return;
     const EngineVisualSpec& spec = _model->Spec;
-    for (const auto& mesh : {_model->StaticMesh.get(), _model->LinesMesh.get(), _model->CrankMesh.get()})
+    for (const auto& mesh : {_model->StaticMesh.get(), _model->LinesMesh.get(), _model->CrankMesh.get()}) {
         mesh->Bounds = WorldBounds(*_model);
-    for (const auto& mesh : {_model->StaticMesh.get(), _model->LinesMesh.get(), _model->CrankMesh.get(), _model->GlowMesh()})
-        if (mesh) mesh->ReleaseCpuCopy();
+        mesh->ReleaseCpuCopy();
+    }
     for (const PartBatch* batch : _model->AllBatches) batch->Mesh->ReleaseCpuCopy();
     for (auto& array : _glowArrays.Arrays)
         if (array.Values.size() < spec.Cylinders.size()) array.Values.resize(spec.Cylinders.size());
@@ -298,7 +298,7 @@ void EngineRenderer::Draw(Platform::Camera& camera) {
     // Last, when most of it is hidden already.
     camera.Submit(*_model->StaticMesh, _litInside, {&still, 1}, {.Part = _static.Inside});
     if (_model->Glow->Count > 0)
-        submit(*_model->Glow->Mesh, _glow, {_model->Glow->Matrices.data(), static_cast<std::size_t>(_model->Glow->Count)}, false,
+        submit(*_model->GlowMesh(), _glow, {_model->Glow->Matrices.data(), static_cast<std::size_t>(_model->Glow->Count)}, false,
                &_glowArrays);
 
     const bool cut = std::any_of(_model->CutGroups.begin(), _model->CutGroups.end(),

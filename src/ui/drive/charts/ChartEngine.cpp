@@ -9,6 +9,7 @@
 #include "physics/values/JsMath.h"
 #include "tuning/model/TuningModel.h"
 #include "ui/kit/NeutralNames.h"
+#include "visuals/engine/model/EngineKinematics.h"
 
 namespace Torvane::UI {
 
@@ -22,7 +23,7 @@ namespace {
 /// A longer firing order is cut off.
 constexpr int ShownOrder = 16;
 
-double Wrap(double degrees) { return std::fmod(std::fmod(degrees, ChartEngine::Cycle) + ChartEngine::Cycle, ChartEngine::Cycle); }
+double Wrap(double degrees) { return Visuals::EngineKinematics::Wrap(degrees, ChartEngine::Cycle); }
 
 /// A rotor that is given counts as given, also number 0.
 double RotorOf(const JsonValue& firing, int index) {
