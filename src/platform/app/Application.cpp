@@ -166,7 +166,7 @@ bool Application::IsQuiet() const {
 }
 
 void Application::Settle() {
-    if (_settled || Clock::now() - _aliveAt < SilentUntilSettled) return;
+    if (_settled || Clock::now() - std::max(_aliveAt, _touchedAt) < SilentUntilSettled) return;
     _settled = true;
     _audio->Rest();
     _graphics->Settle();
@@ -213,7 +213,10 @@ void Application::Frame(float seconds) {
     _moved = false;
     _time += seconds;
     Input::Current().BeginFrame(*_panel);
-    if (Input::Current().IsInUse()) _touchedAt = Clock::now();
+    if (Input::Current().IsInUse()) {
+        _touchedAt = Clock::now();
+        _settled = false;
+    }
     CallDelayed();
     StartComponents();
     TellEnabled("Update", [&](Component& component) { component.Update(seconds); });

@@ -192,7 +192,7 @@ TEST(PageTest, AMeshOnTheDeviceGivesItsMemoryBack) {
     };
     const std::size_t before = taken();
     mesh->ReleaseCpuCopy();
-    EXPECT_GE(before - taken(), corners.size() * sizeof(Corner));
+    EXPECT_GE(before, taken() + corners.size() * sizeof(Corner));
 }
 
 TEST(PageTest, DebugPanelsTakeTheMouse) {

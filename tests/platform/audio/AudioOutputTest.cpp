@@ -85,23 +85,20 @@ TEST(AudioOutputTest, BlocksAreAskedForWithADeviceAndWithout) {
         AudioOutput output(false);
         EXPECT_EQ(output.SampleRate(), 48000);
         std::counting_semaphore<> blocks(0);
-        std::atomic<bool> rests = false;
         std::thread::id thread;
         output.Start([&](std::span<float> block, int channels) {
             Fill(block, 0);
             thread = std::this_thread::get_id();
             EXPECT_EQ(static_cast<int>(block.size()), output.BlockLength() * channels);
-            EXPECT_FALSE(rests);
             blocks.release();
         });
         blocks.acquire();
         blocks.acquire();
         EXPECT_NE(thread, std::this_thread::get_id());
         output.Rest();
-        rests = true;
-        while (blocks.try_acquire()) continue;
         output.Rest();
-        rests = false;
+        while (blocks.try_acquire()) continue;
+        EXPECT_FALSE(blocks.try_acquire_for(std::chrono::milliseconds(60))) << "at rest";
         output.GoOn();
         blocks.acquire();
         output.Stop();

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/AllocatedBytes.h"
+#include "harness/Boxes.h"
 #include "harness/LongRace.h"
 #include "platform/text/TextLayout.h"
 #include "ui/drive/DriveApp.h"
@@ -36,16 +37,6 @@ public:
     std::string Faults;
 
 private:
-    static constexpr float Tolerance = 1;
-
-    static float Shared(const Rect& a, const Rect& b) {
-        return std::min(std::min(a.Right(), b.Right()) - std::max(a.X, b.X),
-                        std::min(a.Bottom(), b.Bottom()) - std::max(a.Y, b.Y));
-    }
-    static bool Holds(const Rect& outer, const Rect& inner) {
-        return inner.X >= outer.X - Tolerance && inner.Y >= outer.Y - Tolerance && inner.Right() <= outer.Right() + Tolerance &&
-               inner.Bottom() <= outer.Bottom() + Tolerance;
-    }
     static bool Fits(const Label& label, const Rect& plate) {
         const Platform::TextLayout& lines = label.Lines();
         const Rect room = label.ContentRect();
@@ -71,7 +62,7 @@ private:
         // The count stands on the road, wherever that is.
         if (plate.HasClass("is-count")) return;
         for (const Element* other : _plates)
-            if (Shared(box, other->WorldBounds()) > Tolerance) Faults += NameOf(plate) + "lies over " + NameOf(*other) + "\n";
+            if (Overlap(box, other->WorldBounds())) Faults += NameOf(plate) + "lies over " + NameOf(*other) + "\n";
         _plates.push_back(&plate);
         Read(plate, box);
     }

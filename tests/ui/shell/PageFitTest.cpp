@@ -4,6 +4,7 @@
 #include <limits>
 #include <set>
 
+#include "harness/Boxes.h"
 #include "harness/TestApp.h"
 #include "physics/values/JsonText.h"
 #include "platform/system/Files.h"
@@ -22,19 +23,6 @@ namespace Torvane::UI {
 namespace {
 
 using Platform::ScrollView;
-
-/// Half a point may get lost where boxes are rounded to pixels.
-constexpr float Tolerance = 1;
-
-bool Holds(const Rect& outer, const Rect& inner) {
-    return inner.X >= outer.X - Tolerance && inner.Y >= outer.Y - Tolerance && inner.Right() <= outer.Right() + Tolerance &&
-           inner.Bottom() <= outer.Bottom() + Tolerance;
-}
-
-bool Overlap(const Rect& a, const Rect& b) {
-    return std::min(a.Right(), b.Right()) - std::max(a.X, b.X) > Tolerance &&
-           std::min(a.Bottom(), b.Bottom()) - std::max(a.Y, b.Y) > Tolerance;
-}
 
 bool IsButton(const Element& element) {
     for (const char* kind : {"btn", "segmented__item", "choice", "switch", "number-field", "text-input", "collapsible__header",
