@@ -94,6 +94,7 @@ private:
     std::array<EngineChain, GrainEngine::Buses> _chains;
     int _buses = GrainEngine::Buses;  // that the engine uses
     float _drive = 0;
+    float _duckGain = 1;
     bool _lowShelf = false;
 
     Pair<DcBlocker> _dc;
