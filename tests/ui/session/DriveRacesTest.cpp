@@ -212,6 +212,7 @@ TEST(DriveRaces, AFootThatWasOnTheGasBeforeTheCountdownIsNoFalseStart) {
     f.Drive.SetAutomatic(true);
     ASSERT_TRUE(f.StartEngine());
     f.Drive.SetScene(DriveScene::Drag);
+    f.Run(0.1);
     for (const bool letGo : {false, true}) {
         f.Drive.SetRaceKeys(true, false);
         f.Run(1);
