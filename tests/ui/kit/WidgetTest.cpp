@@ -350,14 +350,13 @@ TEST_F(WidgetTest, OneDialogAtATime) {
     // A press in the dialog stays there, one beside it closes.
     Click({100, 150});
     EXPECT_TRUE(host.IsOpen());
-    second->Dismissable = false;
-    Click({350, 150});
-    EXPECT_EQ(Told(), "");
-    second->Dismissable = true;
     Click({350, 150});
     EXPECT_EQ(Told(), "second ");
     EXPECT_FALSE(host.IsDisplayed());
     host.Open(first);
+    first->DemandAnswer();
+    Click({350, 150});
+    EXPECT_EQ(Told(), "");
     first->Close();
     EXPECT_EQ(Told(), "first ");
 }
