@@ -13,8 +13,6 @@ using EngineKinematics::Wrap;
 
 namespace {
 
-constexpr glm::quat NoTurn(1, 0, 0, 0);
-
 glm::quat AboutZ(double radians) { return glm::angleAxis(static_cast<float>(radians), glm::vec3(0, 0, 1)); }
 double Radians(double degrees) { return degrees * Tau / 360; }
 
