@@ -75,6 +75,7 @@ void TuningModel::SyncControlUi(std::string_view id) {
     if (bore || stroke || redline || id == "idleRpm") {
         double value = DomNumber(id);
         EngineBuild& build = CurrentEngineBuild();
+        build = BuildInEffect();
         if (bore || stroke) {
             const JsonValue stock = CurrentProfile()["stockGeometry"];
             value = Clamp(value, Js::Num(stock, bore ? "boreMin" : "strokeMin"), Js::Num(stock, bore ? "boreMax" : "strokeMax"));

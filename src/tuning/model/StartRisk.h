@@ -25,7 +25,7 @@ struct RiskIssue {
 /// What an assessment measures, at the redline and full throttle.
 struct RiskInputs {
     JsonValue Profile;
-    const EngineBuild& Build;
+    EngineBuild Build;
     ReinforcementScaleSet Scales;
     EstimatedOutput Output;
     double Redline = 0;      ///< rpm
