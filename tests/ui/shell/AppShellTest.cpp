@@ -273,6 +273,19 @@ TEST(AppShell, ARiskyStartIsTheUsersDecision) {
     EXPECT_EQ(app.Drive.State(), "cranking");
 }
 
+TEST(AppShell, TheRiskDialogNamesWhatItsButtonChanges) {
+    ShellApp app(false, "w16");
+    // The factory's compression is no mistake of the user's: only his boost goes back.
+    ASSERT_FALSE(app.Shell.Session()->SetBuildValue("boostBar", 3));
+    app.Drive.RequestRiskDialog();
+    app.Frames(2);
+    EXPECT_NE(app.TextIn(".risk-item").find("目标增压 3 bar → 建议 1.85 bar"), std::string::npos);
+    app.Click("一键应用安全建议");
+    EXPECT_FALSE(app.Shell.Modals()->IsOpen());
+    EXPECT_EQ(app.Shell.Session()->Build().BoostBar, 1.85);
+    EXPECT_EQ(app.Runner.Bridge()->EvaluateStartRisk()["level"].String(), "normal");
+}
+
 TEST(AppShell, ALaunchThatDiedIsExplained) {
     TestApp app({.Width = 800, .Height = 600, .Scale = 0.5f});
     const auto saves = Platform::Folders::Persistent() / "saves";
