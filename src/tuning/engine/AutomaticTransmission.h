@@ -10,19 +10,23 @@ namespace Torvane::Tuning {
 
 using Physics::JsonValue;
 
-/// The automatic gearbox, shared by all engines.
+/// The engine speeds at which the automatic gearbox shifts, rpm. Automatic where absent.
+struct ShiftSpeeds {
+    std::optional<double> UpshiftRpm;
+    std::optional<double> DownshiftRpm;
+};
+
+/// The automatic gearbox, shared by all engines but for its shift speeds, which belong to each engine's vehicle.
 struct AutomaticTransmission {
     Text Mode = "auto";                                             ///< or "manual"
-    std::optional<double> UpshiftRpm;                               ///< automatic when absent
-    std::optional<double> DownshiftRpm;                             ///< automatic when absent
     double ShiftDurationMs = 110;                                   ///< ms
     double LaunchRpm = 2400;                                        ///< rpm
     double LastShiftAt = -std::numeric_limits<double>::infinity();  ///< simulation time, ms
 
-    std::optional<double> GetNullable(std::string_view key) const;
-    void Set(std::string_view key, std::optional<double> value);
+    double Get(std::string_view key) const;
+    void Set(std::string_view key, double value);
 
-    JsonValue ToJson(bool lastShiftAtNull) const;
+    JsonValue ToJson(const ShiftSpeeds& speeds, bool lastShiftAtNull) const;
     static AutomaticTransmission FromJson(const JsonValue& o);
 };
 

@@ -113,16 +113,18 @@ public:
 
     void Gearbox(const JsonValue& saved) {
         AutomaticTransmission& gearbox = _state.AutomaticTransmission;
-        const auto number = [&](const char* key) {
+        const auto number = [&](std::string_view key) {
             const double value = Js::Num(saved, key);
             return Accepts(value) ? std::optional(value) : std::nullopt;
         };
         gearbox.Mode = OneOf(saved["mode"], {"auto", "manual"});
-        gearbox.UpshiftRpm = number("upshiftRpm");
-        gearbox.DownshiftRpm = number("downshiftRpm");
         gearbox.ShiftDurationMs = number("shiftDurationMs").value_or(gearbox.ShiftDurationMs);
         gearbox.LaunchRpm = number("launchRpm").value_or(gearbox.LaunchRpm);
         gearbox.LastShiftAt = -JsMath::Infinity;
+        // Older tunes hold no shift speeds but these, of the engine that they were saved with.
+        if (const VehicleTuning* vehicle = _state.VehicleTuningByEngine.Find(_state.EngineType))
+            for (const Text key : {"upshiftRpm", "downshiftRpm"})
+                Put(vehicle->Data, key, number(key) ? JsonValue(number(key)) : JsonValue());
     }
 
 private:
@@ -248,7 +250,6 @@ bool TuningModel::ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource so
         }
     }
     RestoreVehicles(snapshot, source);
-    restore.Gearbox(snapshot["automaticTransmission"]);
 
     for (auto& [id, mode] : State.InductionModeByEngine)
         mode = KnownInductionMode(TextOf(snapshot["inductionModeByEngine"][id.View()]));
@@ -267,6 +268,7 @@ bool TuningModel::ApplyTuneSnapshot(const JsonValue& snapshot, SnapshotSource so
 
     const JsonValue engine = snapshot["engineType"];
     State.EngineType = engine.IsString() && Catalog.HasEngine(engine.String()) ? engine.String() : Text("v8");
+    restore.Gearbox(snapshot["automaticTransmission"]);
     State.ExhaustLayoutSelect = KeyOf(Catalog.ExhaustLayouts(), snapshot["exhaustLayout"]).value_or(State.ExhaustLayoutSelect);
     State.HeaderLayoutSelect = KeyOf(Catalog.HeaderLayouts(), snapshot["headerLayout"]).value_or(State.HeaderLayoutSelect);
     UpdateEngineProfileUi();

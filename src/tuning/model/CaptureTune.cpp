@@ -49,7 +49,7 @@ JsonValue TuningModel::CaptureTune(std::string_view name, std::optional<double> 
         .Set("engineBuildDirtyByEngine", MapToJson(State.EngineBuildDirtyByEngine))
         .Set("reinforcementByEngine", MapToJson(State.ReinforcementByEngine))
         .Set("vehicleTuningByEngine", vehicles)
-        .Set("automaticTransmission", State.AutomaticTransmission.ToJson(true))
+        .Set("automaticTransmission", State.AutomaticTransmission.ToJson(CurrentTransmission().ShiftSpeeds(), true))
         .Set("workspace", State.Workspace)
         .Set("challengeMode", State.ChallengeMode)
         .Set("exhaustLayout", CurrentExhaustLayout()["id"])

@@ -132,7 +132,7 @@ JsonValue TuningModel::Configuration() {
                                  .Set("componentMaterials", CurrentComponentMaterials().ToJson())
                                  .Set("componentMaterialProfiles", Catalog.ComponentMaterialProfiles().DeepClone())
                                  .Set("durabilityMode", CurrentDurabilityMode().DeepClone())
-                                 .Set("automaticTransmission", State.AutomaticTransmission.ToJson(false))
+                                 .Set("automaticTransmission", State.AutomaticTransmission.ToJson(CurrentShiftSpeeds(), false))
                                  .Set("faultChallenge", State.FaultChallenge.ToJson())
                                  .Set("lifetimeSimulationEnabled", State.LifetimeSimulationEnabled)
                                  .Set("riskOverrideActive", State.RiskOverrideActive);

@@ -72,7 +72,7 @@ void TuningModel::RestoreCurrentVehicleFactory(bool ratiosOnly) {
     if (!ratiosOnly) {
         for (const JsonValue& definition : Catalog.VehicleParameterDefinitions().Items()) {
             const Text key = Js::ToStr(definition["key"]);
-            if (key == "forwardGears" || Catalog.AutomaticTransmissionKeys.contains(key)) continue;
+            if (key == "forwardGears" || key == "shiftDurationMs" || key == "launchRpm") continue;
             if (const JsonValue value = factory[key.View()])
                 restored.Data.Set(key, value);
             else
@@ -83,8 +83,7 @@ void TuningModel::RestoreCurrentVehicleFactory(bool ratiosOnly) {
     CurrentTransmission() = std::move(restored);
     if (!ratiosOnly) {
         const auto gearbox = AutomaticTransmission::FromJson(Catalog.Tables["automaticTransmission"]);
-        for (const char* key : {"upshiftRpm", "downshiftRpm", "shiftDurationMs", "launchRpm"})
-            State.AutomaticTransmission.Set(key, gearbox.GetNullable(key));
+        for (const char* key : {"shiftDurationMs", "launchRpm"}) State.AutomaticTransmission.Set(key, gearbox.Get(key));
     }
     InvalidateRiskAcknowledgement();
 }
@@ -143,7 +142,12 @@ void TuningModel::CommitVehicleValue(std::string_view key, const JsonValue& raw)
     } else if (Catalog.AutomaticTransmissionKeys.contains(key)) {
         if (!automatic && !IsPositive(number)) Refuse(label + "必须是有限正数");
         if (Catalog.AppBehavior.TooLarge(number)) Refuse(TuningAppBehavior::TooLargeMessage);
-        State.AutomaticTransmission.Set(key, automatic ? std::nullopt : std::optional(number));
+        if (automatic)
+            data.Remove(key);
+        else if (key == "upshiftRpm" || key == "downshiftRpm")
+            ChooseShiftSpeed(key, label, number);
+        else
+            State.AutomaticTransmission.Set(key, number);
     } else {
         const bool allowed = number > 0 || (number == 0 && definition["nonNegative"].Truthy());
         if (!IsFinite(number) || !allowed) Refuse(label + "数值无效");
@@ -158,6 +162,15 @@ void TuningModel::CommitVehicleValue(std::string_view key, const JsonValue& raw)
         });
     }
     InvalidateRiskAcknowledgement();
+}
+
+void TuningModel::ChooseShiftSpeed(const Text& key, const std::string& label, double rpm) {
+    const JsonValue data = CurrentTransmission().Data;
+    const ShiftPoints highest = HighestShiftPoints();
+    const double most = key == "upshiftRpm" ? highest.UpshiftRpm : highest.DownshiftRpm;
+    if (rpm > most) Refuse(label + "最高 " + Js::NumStr(most) + " RPM，再高就升不了挡");
+    if (key == "upshiftRpm" && rpm < Js::Num(data, "downshiftRpm")) Refuse(label + "不能低于自动降挡转速");
+    data.Set(key, rpm);
 }
 
 void TuningModel::ReplaceRatio(const JsonValue& transmission, std::size_t index, double value) {

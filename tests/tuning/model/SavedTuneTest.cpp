@@ -136,9 +136,12 @@ TEST(SavedTune, ADamagedPartSpoilsNoOther) {
 TEST(SavedTune, OldVersionsAreTakenOver) {
     const JsonValue old = Parse(R"({"version": 15, "engineType": "f20c", "values": {"redline": 8500, "cooling": 70},
         "engineTuning": {"f20c": {"idle": 900, "redline": 99999}, "k20a": {"idle": 1000, "redline": 7500}},
-        "engineGeometry": {"k20a": {"bore": 87, "stroke": 86}}})");
+        "engineGeometry": {"k20a": {"bore": 87, "stroke": 86}},
+        "automaticTransmission": {"mode": "auto", "upshiftRpm": 8000, "downshiftRpm": null}})");
     TuningModel model = DefaultTune();
     ASSERT_TRUE(model.ApplyTuneSnapshot(old));
+    EXPECT_EQ(model.CurrentTransmission().ShiftSpeeds().UpshiftRpm, 8000);
+    EXPECT_FALSE(model.State.VehicleTuningByEngine.At("k20a").ShiftSpeeds().UpshiftRpm);
     EXPECT_EQ(model.State.EngineType, "f20c");
     EXPECT_EQ(model.CurrentEngineBuild().RedlineRpm, 8500);
     EXPECT_EQ(model.CurrentEngineBuild().IdleRpm, 900);

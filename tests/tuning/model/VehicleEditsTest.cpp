@@ -49,6 +49,33 @@ TEST(VehicleEdits, GearsAreAddedAndTakenAway) {
     EXPECT_EQ(gears({0}, 5)[1].Number(), 3.2);
 }
 
+TEST(VehicleEdits, EachEngineHasItsOwnShiftSpeeds) {
+    TuningModel model = DefaultTune();
+    const auto sent = [&](const char* key) { return model.Configuration()["automaticTransmission"][key]; };
+    const auto refused = [&](const char* key, double rpm) {
+        return ErrorOf([&] { model.CommitVehicleValue(key, rpm); }) != "";
+    };
+    const double redline = model.OperatingRedline();
+    EXPECT_TRUE(refused("upshiftRpm", redline)) << "no engine turns faster than that";
+    EXPECT_TRUE(refused("downshiftRpm", 0.8 * redline)) << "no upshift would last";
+    model.CommitVehicleValue("upshiftRpm", 3000);
+    EXPECT_TRUE(refused("downshiftRpm", 3100));
+    EXPECT_LT(sent("downshiftRpm").Number(), 2000) << "follows the upshift";
+    model.CommitVehicleValue("downshiftRpm", 2000);
+    EXPECT_TRUE(refused("upshiftRpm", 1900));
+
+    model.SelectEngine("cummins67");
+    EXPECT_TRUE(sent("upshiftRpm").IsNull());
+    EXPECT_TRUE(sent("downshiftRpm").IsNull());
+    model.SelectEngine("v8");
+    EXPECT_EQ(sent("upshiftRpm").Number(), 3000);
+
+    // The engine may turn slower since.
+    model.CommitVehicleValue("upshiftRpm", 0.95 * redline);
+    model.CurrentTransmission().Data.Set("upshiftRpm", 2 * redline);
+    EXPECT_LT(sent("upshiftRpm").Number(), redline);
+}
+
 TEST(VehicleEdits, FactoryValuesComeBack) {
     TuningModel model = DefaultTune();
     const std::string before = model.CaptureTune("", 0).ToString();
@@ -60,7 +87,7 @@ TEST(VehicleEdits, FactoryValuesComeBack) {
     model.CommitVehicleValue("upshiftRpm", 6000);
     model.CommitVehicleValue("downshiftRpm", "3000");
     model.CommitVehicleValue("downshiftRpm", " ");
-    EXPECT_FALSE(model.State.AutomaticTransmission.DownshiftRpm);
+    EXPECT_FALSE(model.CurrentTransmission().ShiftSpeeds().DownshiftRpm);
     model.CommitVehicleValue("massKg", 900);
     model.CommitVehicleValue("forwardGears", 4);
 

@@ -199,14 +199,15 @@ void VehiclePage::ShowParameter(const Parameter& parameter) {
     const auto& [key, definition, row] = parameter;
     if (key == "forwardGears") {
         row->SetValue(static_cast<double>(model.CurrentTransmission().Ratios().Count()) - 1);
+    } else if (key == "upshiftRpm" || key == "downshiftRpm") {
+        const auto speed = [up = key == "upshiftRpm"](const auto& speeds) { return up ? speeds.UpshiftRpm : speeds.DownshiftRpm; };
+        const double automatic = speed(model.RecommendedAutoShiftPoints());
+        const bool chosen = speed(model.CurrentTransmission().ShiftSpeeds()).has_value();
+        row->Field.Input.SetPlaceholder("自动 " + Grouped(automatic));
+        row->SetRange(Js::Num(definition, "min"), speed(model.HighestShiftPoints()));
+        row->SetValue(chosen ? speed(model.CurrentShiftSpeeds()) : std::nullopt, automatic);
     } else if (model.Catalog.AutomaticTransmissionKeys.contains(key)) {
-        double fallback = Js::Num(definition, "min");
-        if (key == "upshiftRpm" || key == "downshiftRpm") {
-            const Tuning::TuningModel::ShiftPoints recommended = model.RecommendedAutoShiftPoints();
-            fallback = key == "upshiftRpm" ? recommended.UpshiftRpm : recommended.DownshiftRpm;
-            row->Field.Input.SetPlaceholder("自动 " + Grouped(fallback));
-        }
-        row->SetValue(model.State.AutomaticTransmission.GetNullable(key), fallback);
+        row->SetValue(model.State.AutomaticTransmission.Get(key));
     } else {
         const JsonValue stored = model.CurrentTransmission().Data[key];
         const JsonValue value = Js::IsNullish(stored) ? definition["default"] : stored;
