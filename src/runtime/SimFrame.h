@@ -128,6 +128,8 @@ struct SimFrame : Physics::SimulationState {
     bool Paused = false;
     /// Host clock.
     double PublishedAtMs = 0;
+    /// Host clock: the moment that the frame shows, a part of a step before it was published.
+    double ShowsMs = 0;
     bool Failed = false;
     std::optional<Text> FailureMessage;
 

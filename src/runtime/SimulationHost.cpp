@@ -232,6 +232,7 @@ struct SimulationHost::Core {
         frame.DroppedTimeMs = DroppedTimeMs;
         frame.Failed = Failed;
         frame.PublishedAtMs = Clock->NowMs();
+        frame.ShowsMs = LastWall - Accumulator;
 
         const std::lock_guard guard(ExchangeLock);
         const std::size_t added = Sim ? Sim->DrainEvents(Events) : 0;

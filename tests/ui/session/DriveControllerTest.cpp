@@ -13,6 +13,19 @@ using namespace Torvane;
 using namespace Torvane::UI;
 namespace Js = Physics::Js;
 
+TEST(DriveController, KnowsHowOldTheFrameIs) {
+    DriveFixture f;
+    // Four steps of the simulation, and a part of the next.
+    f.Clock->Advance(18);
+    f.Host.RunOnce();
+    f.Bridge.Update();
+    EXPECT_NEAR(f.Drive.FrameAge(), 0.018 - 4 * Runtime::SimulationHost::StepSeconds, 1e-6);
+    f.Clock->Advance(2);
+    EXPECT_NEAR(f.Drive.FrameAge(), 0.02 - 4 * Runtime::SimulationHost::StepSeconds, 1e-6);
+    f.Clock->Advance(1000);
+    EXPECT_LT(f.Drive.FrameAge(), 0.05) << "no car runs away";
+}
+
 TEST(DriveController, StartsRevsAndStopsTheEngine) {
     DriveFixture f;
     f.Drive.SetKeyThrottle(true);  // an engine that is off doesn't listen
