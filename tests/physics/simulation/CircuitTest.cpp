@@ -56,6 +56,22 @@ TEST(Circuit, ACarWithoutNumbersStaysOnTheTrack) {
     EXPECT_NEAR(car.Circuit.Track()->S, 20 * TestCar::Dt, 1e-9);
 }
 
+/// It stopped in the gravel, and its driver steers back to the road.
+TEST(Circuit, AStuckCarDrivesAwayInDriftMode) {
+    TestBench car;
+    AppTrackState track = Straight();
+    track.PosY = 15;
+    track.GravelLeft.assign(track.GravelLeft.size(), true);
+    track.Surface = 3;
+    track.Drift = true;
+    track.SteerInput = -1;
+    car.Circuit.Enter(track);
+    car.State.Controls.Gear = 1;
+    car.State.Rpm = 4000;
+    for (int i = 0; i < 4 * 240; ++i) car.Driveline.Update(TestCar::Dt, 4000, 850, 7000, 1);
+    EXPECT_GT(car.State.Drivetrain.SpeedKph, 15);
+}
+
 /// However hard the driver steers, the tyres keep a little for power and brakes.
 TEST(Circuit, FullSteeringLeavesSomeGrip) {
     for (const double kph : {60, 120, 240}) {

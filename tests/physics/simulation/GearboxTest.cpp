@@ -143,6 +143,15 @@ TEST(ShiftProgram, FollowsThePedal) {
     }
 }
 
+TEST(ShiftProgram, AnEngineThatStartedOnTheWayIsTakenAlongFirst) {
+    TestBench car;
+    car.Drive(3, 5500);
+    car.State.Rpm = 850;
+    car.State.Drivetrain.ShaftRpm = 5500;
+    car.ShiftProgram.Update();
+    EXPECT_EQ(car.State.Controls.Gear, 3);
+}
+
 TEST(ShiftProgram, ForgetsAHeavyFootSlowly) {
     TestBench car;
     car.State.ThrottleState.Command = 1;
