@@ -39,7 +39,7 @@ Text HelpOf(const Text& key, const JsonValue& definition) {
     if (key == "speedLimiterKph") return "输入 0 关闭电子限速；它独立于齿比红线和空气阻力。";
     Text help = Member(definition, "help");
     if (key == "launchRpm")
-        help = "起步时离合器按这个转速附近结合（每次从静止起步都会用到）：更高起步扭矩更大，同时增加打滑与离合器热负荷。";
+        help = "1 挡大油门起步时，离合器打滑，让转速保持在这附近：越高打滑越多，离合器磨损也越大。";
     return Js::Truthy(definition, "nullableAuto") ? Text(help.Str() + " 清空输入框即恢复自动。") : help;
 }
 
