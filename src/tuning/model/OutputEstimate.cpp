@@ -169,11 +169,10 @@ std::optional<InductionSwap> TuningModel::AppInductionSwap(const JsonValue& prof
     return InductionSwap{StockBoostKpa(profile), geometry.CompressionRatio, octane};
 }
 
-double TuningModel::AppOctaneDeficit(std::string_view id) const {
-    const EngineBuild* build = State.EngineBuildByEngine.Find(id);
+double TuningModel::AppOctaneDeficit(std::string_view id, const EngineBuild& build) const {
     const EngineBuild* factory = Catalog.FactoryEngineBuilds.Find(id);
-    if (!build || !factory || IsDieselProfile(Catalog.FactoryEngineProfiles.At(id), id)) return 0;
-    return AppTuningRealism::RatedOctaneDeficit(OctaneNeed(*build), OctaneNeed(*factory));
+    if (!factory || IsDieselProfile(Catalog.FactoryEngineProfiles.At(id), id)) return 0;
+    return AppTuningRealism::RatedOctaneDeficit(OctaneNeed(build), OctaneNeed(*factory));
 }
 
 }  // namespace Torvane::Tuning

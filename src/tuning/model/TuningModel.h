@@ -211,8 +211,10 @@ public:
     /// What tells how another induction than the factory's changes the torque; none where tuning is not realistic.
     std::optional<Physics::InductionSwap> AppInductionSwap(const JsonValue& profile,
                                                            const Physics::GeometryConfig& geometry) const;
+    /// What the fuel lacks, against the factory's.
     double AppOctaneDeficit() const { return AppOctaneDeficit(State.EngineType); }
-    double AppOctaneDeficit(std::string_view id) const;
+    double AppOctaneDeficit(std::string_view id) const { return AppOctaneDeficit(id, CurrentEngineBuild(id)); }
+    double AppOctaneDeficit(std::string_view id, const EngineBuild& build) const;
 
     // Start risk.
     /// Assesses the tune, remembers and returns the result.
