@@ -80,7 +80,8 @@ void AddMechanicalIssues(Issues& issues, const RiskInputs& in) {
 }
 
 /// The estimate of the exhaust doesn't know what more compression than the factory's heats; the parts do.
-void AddCompressionHeatIssue(Issues& issues, const RiskInputs& in) {
+/// What is proposed is no more than the structure bears.
+void AddCompressionHeatIssue(Issues& issues, const RiskInputs& in, double bearableCompression) {
     const double stock = Js::Num(in.Profile["stockGeometry"], "compressionRatio"), boost = in.BoostBar() > 0 ? 1 : 0;
     const double retard = Max(0, -in.Build.IgnitionBiasDeg), cooling = (in.Scales.CoolingScale - 1) * 100;
     const auto exhaustC = [&](double compression) { return EngineWear::ExhaustC(1, 1, boost, compression / stock, 0, retard); };
@@ -93,7 +94,7 @@ void AddCompressionHeatIssue(Issues& issues, const RiskInputs& in) {
         .Label = "估算排温过高",
         .CurrentValue = Celsius(heated),
         .SuggestedTarget = Celsius(limit),
-        .EnginePatch = Patch("compressionRatio", Min(in.Build.CompressionRatio, safe)),
+        .EnginePatch = Patch("compressionRatio", Min(in.Build.CompressionRatio, Min(safe, bearableCompression))),
         .Alternatives = {"提高冷却系统强化"},
     });
 }
@@ -102,8 +103,8 @@ void AddCompressionHeatIssue(Issues& issues, const RiskInputs& in) {
 void AddChargeIssues(Issues& issues, const RiskInputs& in) {
     const EngineBuild& build = in.Build;
     const double structure = in.Scales.PressureLimitScale * in.Scales.InductionScale, chargeLimit = 24 * structure;
+    const double compression = Max(1.01, chargeLimit / Max(1, 1 + in.BoostBar()) * 0.98);
     if (in.ChargeCompression > chargeLimit) {
-        const double compression = Max(1.01, chargeLimit / Max(1, 1 + in.BoostBar()) * 0.98);
         issues.push_back({
             .Code = "charge-compression",
             .Critical = in.ChargeCompression > 34 * structure,
@@ -139,7 +140,7 @@ void AddChargeIssues(Issues& issues, const RiskInputs& in) {
             .Alternatives = {"提高冷却效率或中冷效率", "提高冷却系统强化"},
         });
     else
-        AddCompressionHeatIssue(issues, in);
+        AddCompressionHeatIssue(issues, in, compression);
 }
 
 void AddKnockIssue(Issues& issues, const RiskInputs& in) {
