@@ -98,6 +98,8 @@ public:
     EngineBuild PatchedBuild(const JsonValue& patch, const EngineBuild& build, const Text& id);
     /// A mode that the catalogue does not know is the factory's.
     Text KnownInductionMode(std::string_view mode) const;
+    /// The one that was chosen for an engine.
+    Text InductionMode(std::string_view id) const;
     void ApplyInductionMode(std::string_view mode);
     void RestoreCurrentEngineFactory();
     void ApplyRoadSurface(std::string_view surface);
