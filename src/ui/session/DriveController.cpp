@@ -42,7 +42,10 @@ void DriveController::Tick(double dt) {
     const Tuning::RangeControl* throttle = Model.Range("throttle");
     if (throttle && throttle->HasDirtyValue()) _throttle = throttle->Number();
 
-    if (frame && frame->HasState) TellLimiter(*frame);
+    if (frame && frame->HasState) {
+        TellLimiter(*frame);
+        TellWrongShift(*frame);
+    }
     switch (_scene) {
         case DriveScene::Engine: TickKeyThrottle(dt); break;
         case DriveScene::Circuit:
@@ -64,6 +67,15 @@ void DriveController::TellLimiter(const SimFrame& frame) {
     _limiterTold = true;
     Notice("已到电子限速 " + Physics::Js::NumStr(RoundHalfEven(limit)) +
            " km/h（这台车的原厂设定）。想解除：到“变速箱 · 车辆”页把“电子限速”改成 0");
+}
+
+void DriveController::TellWrongShift(const SimFrame& frame) {
+    const Physics::TransmissionDamageState& gearbox = frame.TransmissionDamage;
+    const bool same = std::exchange(_gearboxOf, frame.EngineType) == frame.EngineType;
+    const bool more = std::exchange(_wrongShifts, gearbox.AbuseCount) < gearbox.AbuseCount;
+    // What breaks the gearbox is told by the simulation.
+    if (same && more && !gearbox.Failed)
+        Notice(gearbox.LastEvent.Str() + "：变速箱健康度降到 " + Physics::Js::ToFixed(gearbox.Health * 100, 0) + "%");
 }
 
 // What drives now

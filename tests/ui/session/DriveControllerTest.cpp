@@ -144,6 +144,29 @@ TEST(DriveController, TellsOnceThatTheLimiterHoldsTheCar) {
     EXPECT_EQ(f.LastNotice(), "已到电子限速 250 km/h（这台车的原厂设定）。想解除：到“变速箱 · 车辆”页把“电子限速”改成 0");
 }
 
+TEST(DriveController, TellsWhatAWrongShiftWas) {
+    DriveFixture f;
+    f.Drive.SetLifetime(true);
+    f.Drive.SetAutomatic(false);
+    ASSERT_TRUE(f.StartEngine());
+    const std::size_t before = f.Notices.size();
+    f.Drive.SelectGear(1);
+    f.Run(0.6);
+    f.Drive.SelectGear(2);
+    EXPECT_EQ(f.Notices.size(), before);
+    f.Run(0.1);
+    f.Drive.SelectGear(1);
+    f.Run(0.6);
+    ASSERT_EQ(f.Notices.size(), before + 1);
+    EXPECT_EQ(f.LastNotice(), "换挡未完成再次挂挡：变速箱健康度降到 84%");
+
+    // Another engine has a gearbox, and a past, of its own.
+    f.Situation().EngineType = "i6";
+    f.Situation().TransmissionDamage.AbuseCount = 9;
+    f.Drive.Tick(0.01);
+    EXPECT_EQ(f.Notices.size(), before + 1);
+}
+
 TEST(DriveController, AsksBeforeADangerousStart) {
     DriveFixture f;
     std::vector<JsonValue> risks;
