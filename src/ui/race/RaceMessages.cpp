@@ -1,6 +1,14 @@
 #include "ui/race/RaceMessages.h"
 
+#include "runtime/SimFrame.h"
+
 namespace Torvane::UI {
+
+Text WhatIsBroken(const Runtime::SimFrame& frame) {
+    if (frame.Damage.Present && frame.Damage.Failed) return "发动机坏了 · 退出后在驾驶页修理";
+    if (frame.TransmissionDamage.Present && frame.TransmissionDamage.Failed) return "变速箱坏了 · 退出后在驾驶页修理";
+    return {};
+}
 
 void RaceBanner::Show(const Text& text, Look look) {
     Ui::Show(*this, !text.Empty());

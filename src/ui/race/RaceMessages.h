@@ -2,7 +2,14 @@
 
 #include "ui/kit/Ui.h"
 
+namespace Torvane::Runtime {
+struct SimFrame;
+}
+
 namespace Torvane::UI {
+
+/// What keeps the car from driving on until it is repaired, for as long as that is so; empty where all is whole.
+Text WhatIsBroken(const Runtime::SimFrame& frame);
 
 /// One large word over the road, for as long as it holds.
 class RaceBanner : public Label {

@@ -139,6 +139,10 @@ TEST_P(RaceFits, EveryScreen) {
     const_cast<Runtime::SimFrame&>(app.Frame()).DragRace = {
         .Active = true, .StageKind = Runtime::DragRaceStage::Finished, .Time = 12.34, .AiTime = 11.98, .Won = false};
     look("strip, lost");
+    auto& gearbox = const_cast<Runtime::SimFrame&>(app.Frame()).TransmissionDamage;
+    gearbox.Present = gearbox.Failed = true;
+    look("strip, gearbox broken");
+    EXPECT_NE(app.TextIn(".rs-cluster").find("变速箱坏了 · 退出后在驾驶页修理"), std::string::npos);
     app.Runner.Bridge()->Resume();
 
     // The start button comes up.
