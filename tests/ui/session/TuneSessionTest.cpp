@@ -63,6 +63,30 @@ TEST(TuneSession, WithTheEngineOffAnEditHoldsAtOnce) {
     EXPECT_FALSE(f.Session.BuildDirty());
 }
 
+TEST(TuneSession, AnEngineHasOneInductionWhereverItIsChosen) {
+    const TempStorage files;
+    SessionFixture f;
+    const Tuning::EngineBuild factory = f.Session.Build();
+    f.Session.SetInduction("supercharger");
+    EXPECT_EQ(f.Session.Build().Induction, "supercharger");
+
+    // Any edit opens the engine, which keeps it.
+    f.Session.SetBuildValue("strokeMm", factory.StrokeMm - 2);
+    EXPECT_EQ(f.Session.Induction(), "supercharger");
+    f.Session.SetInduction("na");
+    EXPECT_EQ(f.Session.Build().Induction, "na");
+    f.Session.SetBuildValue("induction", "turbo");
+    EXPECT_EQ(f.Session.Induction(), "turbo");
+
+    f.Session.SetInduction("na");
+    f.Session.SetInduction("stock");
+    const Tuning::EngineBuild build = f.Session.Build();
+    EXPECT_EQ(build.Induction, factory.Induction);
+    EXPECT_EQ(build.BoostBar, factory.BoostBar);
+    EXPECT_EQ(build.TurboCount, factory.TurboCount);
+    EXPECT_EQ(build.StrokeMm, factory.StrokeMm - 2);
+}
+
 TEST(TuneSession, WhileTheEngineRunsItsStructureWaitsInADraft) {
     const TempStorage files;
     SessionFixture f;
