@@ -211,7 +211,7 @@ void CylinderMapChart::TickText(const ChartContext& context) {
 
     const auto& flows = context.Frame->EngineFlow;
     _boost->SetValue(std::max(0.0, (context.MapKpa() - Physics::AtmosphereKpa) / 100), 2);
-    _throttle->SetValue(flows.Throttle * 100);
+    _throttle->SetValue(context.Controller->Throttle());
     _airFill->SetScale(Share(Engine()->Turbo          ? flows.TurboSpool
                              : Engine()->Supercharger ? flows.SuperchargerDrive
                                                       : flows.ThrottleArea),
