@@ -201,6 +201,7 @@ float Accessories::Shake() {
 
 void Accessories::Render(Block& left, Block& right, Block& sideChain, int n) {
     const Levels levels = BlockLevels();
+    _master.GlideTo(MasterLevel, n);
     for (int i = 0; i < n; i++) {
         const bool fires = i == _firingAt;
         const float starter = Starter(levels);
@@ -211,9 +212,10 @@ void Accessories::Render(Block& left, Block& right, Block& sideChain, int n) {
             sum += levels.GearWhine * Sine(_gearWhinePhase);
         }
         sum += Clunk() + Shake();
-        left[i] += sum * MasterLevel;
-        right[i] += sum * MasterLevel;
-        if (StarterLevel < 1) sideChain[i] += starter * (1 - StarterLevel) * MasterLevel;
+        const float master = _master.At(i);
+        left[i] += sum * master;
+        right[i] += sum * master;
+        if (StarterLevel < 1) sideChain[i] += starter * (1 - StarterLevel) * master;
     }
     _firingAt = -1;
     for (Svf* filter : {&_starterBand, &_starterNoise, &_intakeBand1, &_intakeBand2, &_intakeLow, &_knockBand, &_knockRing,

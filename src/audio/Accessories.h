@@ -6,6 +6,7 @@
 #include "audio/Block.h"
 #include "audio/EngineAudioProfile.h"
 #include "audio/Filters.h"
+#include "audio/GlidingGain.h"
 #include "audio/Rng.h"
 
 namespace Torvane::Audio {
@@ -22,7 +23,7 @@ public:
     float ThrottleArea = 0, Load = 0, Clutch = 0;  ///< 0..1
     float SpeedKph = 0, Gear = 0;
     bool Combustion = false, Cranking = false, Running = false, Interior = false;
-    float MasterLevel = 1;
+    float MasterLevel = 1;   ///< under a pop below 1
     float StarterLevel = 1;  ///< 0..2
 
     void StarterEngage();
@@ -90,6 +91,7 @@ private:
     Svf _clunkBand;
     float _clunkHz = 0, _clunkPhase = 0, _shudderPhase = 0;
 
+    GlidingGain _master;
     int _firingAt = -1;  // sample of the next Render
 };
 

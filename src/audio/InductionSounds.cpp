@@ -235,8 +235,9 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
     if (!_profile.Turbo && !_profile.Supercharged) return;
     const float seconds = static_cast<float>(n) / _fs;
     _level += (Clamp(Level, 0, 2) - _level) * 0.25f;
-    const float gain = ReferenceGain * MasterLevel * (Interior ? 1.25f : 1);
-    const float tones = gain * _level;  // the user's level leaves blow-off and flutter alone
+    _master.GlideTo(ReferenceGain * MasterLevel * (Interior ? 1.25f : 1), n);
+    const float gain = _master.At(n - 1);
+    const float tones = gain * _level;
 
     Targets targets;
     if (_profile.Turbo) FollowTurbo(targets, seconds);
@@ -253,6 +254,7 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
         second(TwoPi * targets.Shaft2 / _fs), rotors(TwoPi * targets.WhineHz / _fs);
     for (int i = 0; i < n; i++) {
         BoostRelease::Stereo sum;
+        const float master = _master.At(i);
         if (_profile.Turbo) {
             _run.Whistle1 += glide * (targets.Whistle1 - _run.Whistle1);
             _run.Whistle2 += glide * (targets.Whistle2 - _run.Whistle2);
@@ -262,8 +264,8 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
             _run.Second.Turn(second.C, second.S);
             if (std::max({_run.Whistle1, _run.Whistle2, _run.Rush}) > 1e-6f) sum = TurboSample();
             const BoostRelease::Stereo release = _run.Release.Next();
-            left[i] += gain * release.L;
-            right[i] += gain * release.R;
+            left[i] += master * release.L;
+            right[i] += master * release.R;
         }
         if (_profile.Supercharged) {
             _run.Whine += glide * (targets.Whine - _run.Whine);
@@ -275,8 +277,9 @@ void InductionSounds::Render(Block& left, Block& right, const Block& engineL, co
                 sum.R += whine;
             }
         }
-        left[i] += tones * sum.L;
-        right[i] += tones * sum.R;
+        // The user's level leaves blow-off and flutter alone.
+        left[i] += master * _level * sum.L;
+        right[i] += master * _level * sum.R;
     }
     for (Phasor* phasor : {&_run.First, &_run.Twin, &_run.Second, &_run.Rotors}) phasor->Renormalize();
     for (Svf* filter :

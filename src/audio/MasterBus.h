@@ -6,6 +6,7 @@
 #include "audio/Block.h"
 #include "audio/DelayLine.h"
 #include "audio/Filters.h"
+#include "audio/GlidingGain.h"
 #include "audio/GrainEngine.h"
 #include "audio/Limiter.h"
 #include "audio/LoudnessControl.h"
@@ -94,7 +95,7 @@ private:
     std::array<EngineChain, GrainEngine::Buses> _chains;
     int _buses = GrainEngine::Buses;  // that the engine uses
     float _drive = 0;
-    float _duckGain = 1;
+    GlidingGain _duck;
     bool _lowShelf = false;
 
     Pair<DcBlocker> _dc;

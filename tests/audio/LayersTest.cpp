@@ -179,6 +179,22 @@ TEST(Accessories, GearsWhineOnlyUnderWay) {
     }
 }
 
+// A step would click.
+TEST(Accessories, GlideToANewLevel) {
+    EngineAudioProfile profile;
+    Accessories plain(48000, profile, nullptr), ducked(48000, profile, nullptr);
+    Block loud{}, quiet{}, other{};
+    for (Accessories* acc : {&plain, &ducked}) {
+        acc->Running = true;
+        acc->Rpm = 3000;
+        acc->ThrottleArea = 1;
+        acc->MasterLevel = acc == &ducked ? 0.2f : 1;
+        acc->Render(acc == &ducked ? quiet : loud, other, other, SubBlock);
+    }
+    EXPECT_NEAR(quiet.front() / loud.front(), 1, 0.02);
+    EXPECT_NEAR(quiet.back() / loud.back(), 0.2, 0.001);
+}
+
 namespace {
 
 struct Boosted {
@@ -227,6 +243,20 @@ TEST(InductionSounds, WhistleSpoolsUpAndCoasts) {
     plain.Sounds->Blowoff(1, false);
     plain.Run(0.1);
     EXPECT_EQ(Energy(plain.L), 0);
+}
+
+TEST(InductionSounds, GlideToANewLevel) {
+    Boosted plain(TurboProfile()), ducked(TurboProfile());
+    for (Boosted* turbo : {&plain, &ducked}) {
+        turbo->Sounds->BoostKpa = 100;
+        turbo->Sounds->AirKgS = 0.2f;
+        turbo->Run(0.3);
+        turbo->Sounds->Blowoff(1, false);
+        turbo->Sounds->MasterLevel = turbo == &ducked ? 0.2f : 1;
+        turbo->Run(SubBlock / 48000.0);
+    }
+    EXPECT_NEAR(ducked.L.front() / plain.L.front(), 1, 0.02);
+    EXPECT_NEAR(ducked.L.back() / plain.L.back(), 0.2, 0.001);
 }
 
 TEST(InductionSounds, BoostLeavesThroughTheValveOrFlutters) {

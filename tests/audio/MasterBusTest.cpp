@@ -100,6 +100,20 @@ TEST(MasterBus, ServesEveryNumberOfChannels) {
     EXPECT_EQ(play(4), (std::vector<float>{stereo[0], stereo[1], 0, 0}));
 }
 
+TEST(MasterBus, MakesRoomWithoutAStep) {
+    MasterBus bus(48000);
+    const auto mix = [&bus](float duckDb) {
+        bus.Clear();
+        bus.EngineBus[0].fill(0.1f);
+        bus.MixEngine(SubBlock, duckDb, 1, 0);
+    };
+    for (int i = 0; i < 500; i++) mix(0);
+    const float before = bus.L.back();
+    mix(-20);
+    EXPECT_NEAR(bus.L.front() / before, 1, 0.02);
+    EXPECT_NEAR(bus.L.back() / before, 0.1, 0.001);
+}
+
 TEST(MasterBus, SpreadsTheBanksAndDarkensWithoutLoad) {
     MasterBus bus(48000);
     EngineAudioProfile profile;
