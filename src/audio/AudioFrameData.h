@@ -41,7 +41,7 @@ struct AudioFrameData {
     std::array<bool, MaxCylinders> CylFuelCut{};
 
     void CopyFrom(const Runtime::SimFrame& frame);
-    /// Between two frames, t from 0 to 1. What cannot be between changes halfway.
+    /// Becomes what lies between two frames, t from 0 to 1. What cannot be between changes halfway.
     void Lerp(const AudioFrameData& a, const AudioFrameData& b, float t);
 };
 

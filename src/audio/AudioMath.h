@@ -38,7 +38,7 @@ inline float SmoothCoef(float tau, float rate) { return tau <= 0 ? 1 : 1 - std::
 constexpr float Hermite(float p, float q, float r, float s, float f) {
     return q + f * ((r - p) * 0.5f + f * (p - 2.5f * q + 2 * r - 0.5f * s + f * (1.5f * (q - r) + (s - p) * 0.5f)));
 }
-/// Between x[i] and x[i + 1]; reads x[i - 1] to x[i + 2].
+/// The value between x[i] and x[i + 1]; reads x[i - 1] to x[i + 2].
 constexpr float Hermite(const std::int16_t* x, std::ptrdiff_t i, float f) {
     return Hermite(x[i - 1], x[i], x[i + 1], x[i + 2], f);
 }
@@ -48,14 +48,14 @@ constexpr float At(const std::int16_t* clip, std::ptrdiff_t length, std::ptrdiff
     return i >= 0 && i < length ? clip[i] : 0;
 }
 
-/// At any position of a clip, with silence around it.
+/// The value at any position of a clip, with silence around it.
 inline float HermiteSafe(const std::int16_t* clip, std::ptrdiff_t length, double pos) {
     const auto k = static_cast<std::ptrdiff_t>(std::floor(pos));
     return Hermite(At(clip, length, k - 1), At(clip, length, k), At(clip, length, k + 1), At(clip, length, k + 2),
                    static_cast<float>(pos - static_cast<double>(k)));
 }
 
-/// As HermiteSafe, and fast within the clip.
+/// The same value as HermiteSafe gives, but fast within the clip.
 inline float ReadClip(const std::int16_t* clip, std::ptrdiff_t length, double pos) {
     if (!(pos >= -2 && pos <= static_cast<double>(length + 1))) return 0;
     const auto k = static_cast<std::ptrdiff_t>(pos);

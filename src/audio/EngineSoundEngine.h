@@ -94,7 +94,7 @@ public:
     bool Interior() const { return _master.Interior; }
     /// When false, what was heard last fades away and nothing follows.
     std::atomic<bool> Enabled = true;
-    /// Since the beginning.
+    /// Samples that were rendered since the beginning.
     std::int64_t RenderedSamples() const { return _renderedSamples; }
 
     // Audio thread

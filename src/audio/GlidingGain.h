@@ -5,13 +5,13 @@ namespace Torvane::Audio {
 /// A gain that reaches each new value in the course of one block: a step would be heard as a click.
 class GlidingGain {
 public:
-    /// Before a block of n samples.
+    /// Sets the gain that the next block, of n samples, ends with.
     void GlideTo(float gain, int n) {
         _from = _to;
         _to = gain;
         _step = (_to - _from) / static_cast<float>(n);
     }
-    /// At a sample of the block.
+    /// The gain at a sample of the block.
     float At(int i) const { return _from + _step * static_cast<float>(i + 1); }
 
 private:

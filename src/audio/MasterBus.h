@@ -36,7 +36,7 @@ public:
     std::atomic<bool> PhoneSpeaker = false;
     std::atomic<bool> Interior = false;
 
-    /// For a newly voiced engine.
+    /// Shapes the tone for a newly voiced engine.
     void Configure(const EngineAudioProfile& profile);
     void Clear();
     /// The engine's buses into L and R, quieter by duckDb; the less load, the darker.

@@ -33,7 +33,7 @@ public:
     /// The user's, 0..2; from any thread.
     std::atomic<float> Level = 1;
 
-    /// Before anything else of a block of n samples. Offsets are samples in it.
+    /// Begins a block of n samples, before anything else is called for it. Offsets are samples in it.
     void BeginBlock(int n);
     void OnExhaustEvent(int offset);
     /// A negative extraDuckDb makes room at once and keeps the bang short.
@@ -45,7 +45,7 @@ public:
     void StartTrain(float energy, int offset, float seconds, float body);
     /// physics is how ready the exhaust is to burn, 0..1.
     void UpdateTrain(float physics, float density);
-    /// Never shortens it.
+    /// Lets a train last so long; never shortens it.
     void ExtendTrain(float seconds);
     void TrainKick(int offset);
     void EndTrain();

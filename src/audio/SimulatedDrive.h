@@ -25,11 +25,11 @@ public:
 
     /// {"type": …, arguments}, or a bare text.
     void Command(const Physics::JsonValue& message) { _simulation.Command(message); }
-    /// In percent; pressed while it is open.
+    /// The throttle's opening in percent; its pedal is pressed while it is open.
     void SetThrottle(double throttle);
     /// Moves on by 1/240 s.
     void Step();
-    /// In s.
+    /// Simulated time, s.
     double Time() const { return _time; }
     const Physics::Simulation& Simulation() const { return _simulation; }
 

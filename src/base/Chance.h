@@ -11,9 +11,9 @@ public:
     Chance();
     ~Chance();
 
-    /// From 0 to below 1.
+    /// A random number from 0 to below 1.
     double Fraction();
-    /// From 0 to below the count.
+    /// A random whole number from 0 to below the count.
     std::size_t Below(std::size_t count);
 
 private:

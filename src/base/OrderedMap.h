@@ -22,7 +22,7 @@ public:
         T Value;
     };
 
-    /// Null when there is none.
+    /// The value with this key; null when there is none.
     T* Find(std::string_view key) { return const_cast<T*>(std::as_const(*this).Find(key)); }
     const T* Find(std::string_view key) const {
         const auto found = _places.find(key);

@@ -16,7 +16,7 @@ public:
         }
         _changed.notify_one();
     }
-    /// Without a limit for -1 ms. False when the time passed.
+    /// Waits so long for the signal, without a limit for -1. False when the time passed.
     bool Wait(int ms) {
         std::unique_lock guard(_lock);
         const auto set = [this] { return _set; };

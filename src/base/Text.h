@@ -57,7 +57,7 @@ public:
     std::string Str() const { return std::string(View()); }
     /// Zero-terminated.
     constexpr const char* Data() const noexcept { return _data; }
-    /// In bytes.
+    /// Length in bytes.
     constexpr std::size_t Size() const noexcept { return _size; }
     constexpr bool Empty() const noexcept { return _size == 0; }
 

@@ -55,7 +55,8 @@ struct DamageFrame {
     double HighLoadSeconds = 0;
     ComponentWearFrame Piston, Seal, Bearing;
 
-    /// For display. High load is reported all the time, so its text is made here, not when it happens.
+    /// The text of the last event, for display. High load is reported all the time, so its text is made here, not when
+    /// it happens.
     Text FormatLastEvent() const;
     /// Absent while a high-load event is pending.
     std::optional<Text> LastEvent;
@@ -89,7 +90,7 @@ struct TrackFrame {
     int Surface = 0;
     int LapOffs = 0, LastLapOffs = 0;
     double GripUse = 0, Curve = 0, LimitKph = 0, GripMs2 = 0;
-    /// In force, not merely on its way out.
+    /// The drift mode is in force, not merely on its way out.
     bool Drift = false;
     bool Handbrake = false;
     // Only while the car slides in drift mode

@@ -25,7 +25,7 @@ enum class StartRequestResult : std::int32_t { Started, Ignored, NotReady, Engin
 /// A reload under way; its caller looks at it every frame.
 struct ReloadOperation {
     bool IsDone = false;
-    /// For the user; none on success.
+    /// What went wrong, for the user; none on success.
     std::optional<Text> Error;
     /// The engine runs again.
     bool Restarted = false;
@@ -114,7 +114,7 @@ public:
     bool CurrentDamageFailed() const;
 
     // A stopping engine is off once its sound has ended
-    /// Told to end it; null ends it by the simulation's delay, or at once.
+    /// Closes the engine's sound when it stops; without one that ends by the simulation's delay, or at once.
     IEngineAudioCloser* AudioCloser = nullptr;
     bool TimedCloseWithoutAudio = true;
     void NotifyAudioClosed(double session) { SendCloseComplete(session, true); }
@@ -202,7 +202,7 @@ private:
     void ReturnToRace();
     std::optional<Text> TryApply(const JsonValue& tune, Tuning::TuningModel::SnapshotSource source, const Text& refused);
     JsonValue Retained(const JsonValue& state, bool includeSystems) const;
-    /// Without the time during which the app was paused.
+    /// The time in ms, without that during which the app was paused.
     double ActiveMs() const;
 
     bool _started = false, _initialized = false, _failed = false, _disposed = false;

@@ -43,10 +43,10 @@ public:
     };
 
     static constexpr double HalfWidthM = 7.5, KerbM = 1, VergeM = 4;
-    /// From the edge of the road.
+    /// How far barriers stand beyond the edge of the road.
     static constexpr double BarrierBeyondEdgeM = 17;
     static constexpr double EndlessPeriodM = 2000;
-    /// With which every built-in circuit that closes ends.
+    /// The straight with which every built-in circuit that closes ends.
     static constexpr double GridStraightM = 160;
     /// Over which a driver turns in, on both sides of a point.
     static constexpr double TurnInM = 12;
@@ -64,9 +64,9 @@ public:
     Ground Surface;
     std::vector<Segment> Segments;
     double LengthM = 0;
-    /// Between samples.
+    /// The distance between two samples.
     double StepM = 0;
-    /// From the end of the chain to its start.
+    /// The gap between the end of the chain of pieces and its start.
     double ClosureErrorM = 0;
     /// Infinite for the endless one.
     double LongestStraightM = 0;
@@ -85,7 +85,7 @@ public:
     Text SurfaceName() const { return Surface == Ground::Dirt ? Text("泥地") : Text("柏油"); }
     /// Drift mode comes on here.
     bool ForDrift() const { return Id == "drift"; }
-    /// At which the tightest bend needs this lateral grip.
+    /// The speed at which the tightest bend needs this lateral grip.
     double SlowestCornerKph(double mu) const;
 
     /// The centre line at any distance from the start line; closed circuits repeat.

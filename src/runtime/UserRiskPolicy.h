@@ -43,7 +43,7 @@ public:
 private:
     const Tuning::TuningCatalog& _catalog;
     OrderedMap<Baseline> _baselines;
-    /// Never edited, so that whatever engine it selects is a factory one.
+    /// A tune that is never edited, so that whatever engine it selects is a factory one.
     std::optional<Tuning::TuningModel> _reference;
 };
 

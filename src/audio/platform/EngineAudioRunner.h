@@ -20,7 +20,7 @@ class EngineAudioRunner : public Platform::Component {
 public:
     EngineAudioRunner() : Component("EngineAudioRunner") {}
 
-    /// Null before it is created.
+    /// The sound engine; null before this component is created.
     EngineSoundEngine* Engine() const { return _engine.get(); }
 
     OutputMode Output() const { return _output; }
@@ -28,7 +28,7 @@ public:
     /// The sound is made for a phone's own speaker.
     bool PhoneSpeakerActive() const;
 
-    /// After a change of the tune that can be heard.
+    /// Voices the engine anew, after a change of the tune that can be heard.
     void RefreshProfile();
 
 protected:

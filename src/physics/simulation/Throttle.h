@@ -18,7 +18,7 @@ public:
 
     /// Opening of the plate that roughly holds the idle speed.
     static constexpr double IdlePlate = 0.022;
-    /// In degrees, for an opening.
+    /// The angle of a plate with this opening, degrees.
     static constexpr double AngleDegAt(double plate) { return 2.2 + 85.8 * plate; }
     /// What the plate leaves open for the air, 0..1.
     static double AreaAt(double angleDeg);

@@ -9,7 +9,7 @@
 namespace Torvane::Physics {
 
 constexpr double Gravity = 9.81;  // m/s²
-/// From the start of a drag race to its finish.
+/// The length of a drag race, m.
 constexpr double DragRaceM = 400;
 
 /// Some motorcycles are heavy, so the data name them; what they don't name is one by its mass.

@@ -31,7 +31,7 @@ inline bool IsArrayIndex(std::string_view k, std::uint32_t& index) {
 template <class T>
 class JsKeyedMap {
 public:
-    /// Null when the key is absent.
+    /// The record with this key; null when the key is absent.
     std::shared_ptr<T> Get(std::string_view key) const {
         const auto found = _map.find(key);
         return found == _map.end() ? nullptr : found->second;

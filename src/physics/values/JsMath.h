@@ -33,7 +33,7 @@ inline double Min(double a, double b) {
 }
 inline double Max(double a, double b, double c) { return Max(Max(a, b), c); }
 inline double Min(double a, double b, double c) { return Min(Min(a, b), c); }
-/// With min > max the result is max.
+/// Keeps a value within min and max. With min > max the result is max.
 inline double Clamp(double value, double min, double max) { return Min(Max(value, min), max); }
 /// Clamped, or the fallback where the value is not finite.
 inline double ClampFinite(double value, double fallback, double min, double max) {
@@ -41,7 +41,7 @@ inline double ClampFinite(double value, double fallback, double min, double max)
 }
 /// 0 where the value is negative or not finite.
 inline double NonNegativeFinite(double value) { return std::isfinite(value) ? Max(0, value) : 0; }
-/// Kept within 0..1; 0 where the value is not finite.
+/// The value kept within 0..1; 0 where it is not finite.
 inline double Unit(double value) { return Clamp(FiniteOr(value, 0), 0, 1); }
 /// 0 below edge0, 1 above edge1 and a smooth curve between.
 inline double Smoothstep(double value, double edge0, double edge1) {

@@ -29,9 +29,9 @@ struct ApplicationOptions {
     int Width = 1440, Height = 900;
     /// Pixels per point; 0 leaves it to the device.
     float Scale = 0;
-    /// As if there were a touch screen and no mouse.
+    /// The app behaves as if there were a touch screen and no mouse.
     bool Touch = false;
-    /// By notches and the like, in pixels.
+    /// What notches and the like cover of the screen, in pixels.
     Insets Covered;
     /// Neither window nor sound device: the owner calls the frames, and sound is computed along with them.
     bool Driven = false;
@@ -53,7 +53,7 @@ public:
     /// Throws with a readable reason where the app can't run at all.
     explicit Application(const ApplicationOptions& options);
     ~Application();
-    /// Null without one.
+    /// The application of this process; null without one.
     static Application* Current();
 
     /// Before the start it is created together with the others, later at once.
@@ -90,7 +90,7 @@ public:
     /// For whoever has something going on that may neither be seen nor heard, such as a running engine: the next frame may
     /// not wait.
     void StayAwake();
-    /// For the programs and scenes that developers test with.
+    /// Whether components draw their debug panels, for the programs that developers test with.
     bool ShowsDebugPanels = false;
 
     /// Starts the components, shows frames until the app is to end, and ends it.
@@ -106,10 +106,10 @@ public:
     void SetPaused(bool paused);
     /// No frames are made: the system suspended the app, or the window lost the focus and may not run without it.
     bool IsResting() const { return _paused || (!_focused && !RunsInBackground); }
-    /// Its time is that of its frames, and everything computed belongs to them.
+    /// The owner calls the frames: the app's time is that of its frames, and everything computed belongs to them.
     bool IsDriven() const { return _driven; }
     // Driven applications only
-    /// In pixels.
+    /// Gives the window this size, in pixels.
     void Resize(int width, int height);
     /// The last frame as RGBA, the upper row first.
     std::vector<std::uint8_t> Picture() const;

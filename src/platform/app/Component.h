@@ -30,15 +30,15 @@ protected:
     virtual void Created() {}
     /// Once, before its first frame. All components are created.
     virtual void Started() {}
-    /// After Created and with every change; off also before Destroyed.
+    /// Called after Created and with every change; off also before Destroyed.
     virtual void EnabledChanged(bool /*enabled*/) {}
 
     /// Every frame, after input and its events, with the seconds since the last frame.
     virtual void Update(float /*seconds*/) {}
-    /// After the updates of all components, before the interface is laid out and pictures are drawn.
+    /// Called after the updates of all components, before the interface is laid out and pictures are drawn.
     virtual void AfterUpdates(float /*seconds*/) {}
 
-    /// With every picture, while the application shows debug panels: calls of Dear ImGui, in pixels.
+    /// Called with every picture while the application shows debug panels: draws with Dear ImGui, in pixels.
     virtual void DrawDebugPanel() {}
 
     /// The window got or lost the focus.

@@ -6,7 +6,8 @@
 
 namespace Torvane::Platform {
 
-/// By the letter on the key; on a keyboard without Latin letters by its place. None for a key that the app doesn't know.
+/// The key with this letter on it; on a keyboard without Latin letters the one in its place. None where the app doesn't
+/// know it.
 Key KeyOf(const SDL_Keysym& pressed);
 
 }  // namespace Torvane::Platform

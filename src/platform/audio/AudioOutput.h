@@ -23,10 +23,10 @@ public:
     ~AudioOutput();
     AudioOutput(const AudioOutput&) = delete;
     AudioOutput& operator=(const AudioOutput&) = delete;
-    /// Null without one.
+    /// The output of this process; null without one.
     static AudioOutput* Current();
 
-    /// In Hz.
+    /// Samples of a channel in a second.
     int SampleRate() const { return _sampleRate; }
     /// Frames of one block.
     int BlockLength() const { return _blockLength; }
@@ -39,8 +39,8 @@ public:
     void GoOn();
     /// The open device's number; 0 is none.
     std::uint32_t Device() const { return _device; }
-    /// With every frame, and with the number of the device that went away or 0: opens the one that is there now, and while
-    /// there is none tries again every few seconds.
+    /// Called with every frame, and with the number of the device that went away or 0: opens the one that is there now,
+    /// and while there is none tries again every few seconds.
     void Recover(std::uint32_t lostDevice, std::chrono::steady_clock::time_point now = std::chrono::steady_clock::now());
     /// The last block was not silent.
     bool IsHeard() const { return _heard; }

@@ -5,7 +5,7 @@
 
 namespace Torvane::Platform {
 
-/// In points: x to the right, y downwards.
+/// A place in points: x to the right, y downwards.
 struct Point {
     float X = 0, Y = 0;
 

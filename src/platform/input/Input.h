@@ -18,7 +18,7 @@ enum class TouchPhase : std::uint8_t { Began, Moved, Stationary, Ended, Cancelle
 struct Touch {
     /// 0 to 30, the same from the beginning to the end. The interface knows it as pointer FirstTouchPointer + Finger.
     int Finger = 0;
-    /// In pixels from the lower left corner of the screen.
+    /// The finger's place in pixels from the lower left corner of the screen.
     Point Position;
     TouchPhase Phase = TouchPhase::Began;
 };
@@ -33,9 +33,9 @@ public:
     bool WentDown(Key key) const { return _down[static_cast<std::size_t>(key)]; }
     bool WentUp(Key key) const { return _up[static_cast<std::size_t>(key)]; }
     bool IsHeld(Key key) const { return _held[static_cast<std::size_t>(key)]; }
-    /// In the order in which they touched the screen.
+    /// The fingers on the screen, in the order in which they touched it.
     std::span<const Touch> Touches() const { return _touches; }
-    /// In pixels from the lower left corner.
+    /// The mouse's place in pixels from the lower left corner of the screen.
     Point MousePosition() const { return _mouse; }
     /// Something was reported for this frame, or is still held.
     bool IsInUse() const { return _reported || _held.any() || _mouseHeld || !_touches.empty(); }
@@ -69,7 +69,7 @@ public:
 
     /// Takes what was reported: first the state of this frame, then the events of the interface.
     void BeginFrame(Panel& panel);
-    /// As if nothing had ever been touched.
+    /// Forgets everything, as if nothing had ever been touched.
     void Reset() { *this = Input(); }
 
 private:

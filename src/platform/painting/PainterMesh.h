@@ -8,7 +8,7 @@
 
 namespace Torvane::Platform {
 
-/// As the graphics device gets it, in the coordinates of its element.
+/// A vertex as the graphics device gets it, in the coordinates of its element.
 struct PaintVertex {
     float X, Y;
     /// Texels of the glyph atlas, 0 for what is not text; for a picture 0 to PictureEnd.
@@ -60,7 +60,7 @@ public:
     std::vector<std::uint32_t> Indices;
     /// The size of a pixel of the screen, in points.
     float Pixel = 1;
-    /// For the vertices to come.
+    /// The vertices to come move to whole pixels of the screen.
     bool Snaps = false;
 
     void Clear();
@@ -72,7 +72,7 @@ public:
 
     /// A closed outline; each of its points must be visible from its middle.
     void FillOutline(std::span<const EdgePoint> outline, const Fill& fill);
-    /// Its ends fade out, too, where they are said to be free.
+    /// A band along these cuts. Its ends fade out, too, where they are said to be free.
     void Band(std::span<const BandCut> cuts, const Color& color, bool closed, bool freeStart, bool freeEnd);
     /// The surface between a centre and an edge, which alone fades out.
     void Fan(Point center, std::span<const EdgePoint> edge, const Color& color);

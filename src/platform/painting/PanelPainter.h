@@ -15,9 +15,9 @@ namespace Torvane::Platform {
 
 /// Where an element stands on the screen and what of it shows, in pixels. The shader reads it as six texels.
 struct PaintPlace {
-    /// From the element to the panel.
+    /// The transform from the element to the panel.
     float A = 1, B = 0, C = 0, D = 1, X = 0, Y = 0;
-    /// To the nearest whole pixel; 0 for a turned element.
+    /// The way to the nearest whole pixel; 0 for a turned element.
     float SnapX = 0, SnapY = 0;
     /// Nothing shows outside: left, top, right, bottom.
     float Clip[4] = {-1e6f, -1e6f, 1e6f, 1e6f};

@@ -66,7 +66,7 @@ public:
     int Layer = 0;
 
     glm::vec3 Position{0}, Forward{0, 0, 1}, Up{0, 1, 0};
-    /// In degrees, vertical.
+    /// The vertical angle of view, degrees.
     float FieldOfView = 60;
     float Near = 0.1f, Far = 1000;
     Color Background;

@@ -8,7 +8,7 @@
 
 namespace Torvane::Platform {
 
-/// From sRGB values to linear light.
+/// A colour in linear light, from its sRGB values.
 Color ToLinear(const Color& color);
 
 /// The device's buffers behind a camera: instance matrices, shadow map, the scene before its effects.

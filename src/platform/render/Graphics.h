@@ -19,11 +19,11 @@ class Graphics {
 public:
     explicit Graphics(std::filesystem::path shaderFolder);
     ~Graphics();
-    /// Null without a context.
+    /// The graphics device of this process; null without a context.
     static Graphics* Current();
 
     ShaderGlobals Globals;
-    /// Null when the file is missing or faulty; the fault is logged. Programs are shared.
+    /// The shader in a file, shared among all who ask for it; null when the file is missing or faulty, which is logged.
     std::shared_ptr<Shader> LoadShader(std::string_view name, std::string_view definitions = {});
 
     /// Some camera is going to draw.

@@ -47,7 +47,7 @@ inline constexpr int Transparent = 3000;
 struct Material {
     Text Name;
     std::shared_ptr<Platform::Shader> Shader;
-    /// The same geometry without colours, for the shadow map; null for what casts none.
+    /// Draws the same geometry without colours, for the shadow map; null for what casts no shadow.
     std::shared_ptr<Platform::Shader> ShadowShader;
     int Queue = RenderQueue::Opaque;
     std::vector<RenderPass> Passes = std::vector<RenderPass>(1);

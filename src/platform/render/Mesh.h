@@ -71,7 +71,7 @@ public:
         _vertexCount = vertices.size();
         _verticesChanged = true;
     }
-    /// To be changed in place; call MarkVertices afterwards.
+    /// The vertices, to be changed in place; call MarkVertices afterwards.
     template <class Vertex>
     std::span<Vertex> Vertices() {
         return {reinterpret_cast<Vertex*>(_vertices.data()), _vertices.size() / sizeof(Vertex)};

@@ -46,7 +46,7 @@ private:
 /// Further definitions select variants; `#include "file"` takes in another file of the folder.
 class Shader {
 public:
-    /// Null when the file is missing; throws with the compiler's report when it does not compile.
+    /// The shader in a file; null when that is missing. Throws with the compiler's report when it does not compile.
     static std::shared_ptr<Shader> Load(const std::filesystem::path& folder, std::string_view name,
                                         std::string_view definitions = {});
     ~Shader();

@@ -27,7 +27,7 @@ struct Screen {
     // Phones only; a window takes the form that is asked for, once
     bool IsHeldUpright = false;
     Platform::Orientation Orientation = Orientation::Automatic;
-    /// Where automatic rotation may turn to.
+    /// The orientations that automatic rotation may turn to.
     bool MayTurnPortrait = true, MayTurnUpsideDown = false, MayTurnLandscapeLeft = true, MayTurnLandscapeRight = true;
 };
 

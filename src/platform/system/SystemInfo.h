@@ -29,7 +29,7 @@ struct SystemInfo {
     Text DeviceModel, OperatingSystem, Processor;
     int ProcessorCount = 1;
     int MemoryMb = 0;
-    /// Without the program's name.
+    /// The words of the command line after the program's name.
     std::vector<std::string> Arguments;
     Text AppVersion;
 };

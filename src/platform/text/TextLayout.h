@@ -13,9 +13,9 @@ struct TextFormat {
     float Size = 14;
     bool Bold = false;
     bool TabularDigits = false;
-    /// In em.
+    /// Room that is added after each letter, in em.
     float LetterSpacing = 0;
-    /// In em; 0 takes the font's own.
+    /// The distance of two baselines, in em; 0 takes the font's own.
     float LineHeight = 0;
     float PixelsPerPoint = 1;
     friend bool operator==(const TextFormat&, const TextFormat&) = default;
@@ -43,7 +43,7 @@ struct TextLayout {
     std::vector<PlacedGlyph> Glyphs;
     std::vector<TextLine> Lines;
     float Width = 0, Height = 0;
-    /// From the top of a line to its baseline.
+    /// The distance from the top of a line to its baseline.
     float Ascent = 0;
     float LineHeight = 0;
 };

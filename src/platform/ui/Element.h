@@ -39,7 +39,7 @@ struct PaintedElement {
 /// What a text or the like comes to.
 struct ContentSize {
     float Width = 0, Height = 0;
-    /// From its top.
+    /// The distance of the first baseline from the top.
     float Baseline = 0;
 };
 
@@ -76,7 +76,7 @@ public:
     void PlaceBefore(Element& sibling);
     /// True for itself, too.
     bool IsInside(const Element& other) const;
-    /// Null while the element is in no panel.
+    /// The panel that shows the element; null while it is in none.
     Platform::Panel* GetPanel() const { return _panel; }
     /// The first descendant with this class, in order; null without one.
     Element* Find(std::string_view className) const;
@@ -93,7 +93,7 @@ public:
     void SetEnabled(bool enabled);
     /// False when an ancestor is disabled. Disabled elements are still hit by the pointer.
     bool IsEnabledInHierarchy() const;
-    /// Without it the pointer passes through to what lies behind; children are not concerned.
+    /// The pointer meets the element; otherwise it passes through to what lies behind. Children are not concerned.
     bool Pickable = true;
 
     // Inline styles
@@ -104,7 +104,7 @@ public:
     void Unset(StyleProperty property);
     /// Absent when the property is not set inline.
     std::optional<Length> Inline(StyleProperty property) const;
-    /// Both parts at once; these change neither layout nor what was painted.
+    /// Moves the element. This and the two below change neither layout nor what was painted.
     void SetTranslate(Length x, Length y);
     void SetScale(float x, float y);
     void SetRotate(float degrees);
@@ -114,13 +114,14 @@ public:
     bool IsDisplayed() const { return Style().Display != Display::None; }
 
     // Geometry of the last layout, in points; all zero before the first one.
-    /// In the parent, before transforms.
+    /// The element's rectangle in its parent, before transforms.
     const Rect& Layout() const { return _layout; }
     float Width() const { return _layout.Width; }
     float Height() const { return _layout.Height; }
     /// The box without padding and border, in the element's own coordinates.
     Rect ContentRect() const;
-    /// In the panel, after scrolling and transforms. Its width is 0 while the element or an ancestor is not displayed.
+    /// The element's rectangle in the panel, after scrolling and transforms. Its width is 0 while the element or an
+    /// ancestor is not displayed.
     Rect WorldBounds() const;
     Point ToLocal(Point panel) const;
     Point ToPanel(Point local) const;
@@ -144,7 +145,7 @@ public:
     /// The changes since the last call, and forgets them. Elements that are not displayed are passed over with all
     /// below them: what changes there is told when they appear.
     std::uint8_t TakePaintChanges();
-    /// From this element's coordinates to its parent's: place, scrolling and transform.
+    /// The way from this element's coordinates to its parent's: place, scrolling and transform.
     Transform ToParent() const;
     /// Empty without one.
     const std::function<void(Painter&)>& GetPainter() const;

@@ -75,7 +75,7 @@ struct Element::Private {
         return std::any_of(Listeners.begin(), Listeners.end(), [&](auto& l) { return l->Type == type && l->Alive; });
     }
 
-    /// With all its ancestors, as their styles now stand.
+    /// Whether the element and all its ancestors are displayed, as their styles now stand.
     static bool IsShownInTree(const Element& element);
     static void MarkStyle(Element& element, bool tree);
     static void MarkLayout(Element& element);

@@ -28,7 +28,7 @@ public:
     Element& Root() const { return *_root; }
     void SetStyleSheet(std::shared_ptr<const StyleSheet> sheet);
 
-    /// In pixels. The root is as large as the panel: pixels / scale points.
+    /// Gives the panel this size in pixels. The root is as large: pixels / pixelsPerPoint.
     void SetSize(int width, int height, float pixelsPerPoint);
     int PixelWidth() const;
     int PixelHeight() const;
@@ -51,9 +51,9 @@ public:
 
     /// The topmost displayed element that takes the pointer there; null without one.
     Element* Pick(Point position) const;
-    /// Null while nothing has the focus.
+    /// The field that takes the keys; null while nothing has the focus.
     TextField* Focused() const;
-    /// Where the input method shows its candidates.
+    /// The caret's place in the panel, where the input method shows its candidates.
     Rect CaretRect() const;
 
     /// The system's clipboard. Without them texts are copied within the panel only.

@@ -21,7 +21,7 @@ public:
 
     /// Down from the root to the target and up again. False when a handler on the way down kept it from the target.
     bool Send(UiEvent& event, Element& target);
-    /// With the element alone.
+    /// Only the element itself hears of the event.
     static void Tell(UiEvent& event, Element& element);
 
     void Capture(Element& element, int id, bool forDrag);
@@ -38,7 +38,7 @@ public:
 
     /// Takes pointers and focus from elements that are hidden or disabled by now.
     void LetGo();
-    /// The same for everything inside an element that is about to leave the panel.
+    /// Takes pointers and focus from everything inside an element that is about to leave the panel.
     void Leave(Element& element);
     /// A scroll view is held or glides on: it moves with every frame until it rests.
     void Follow(ScrollView& view);
@@ -61,7 +61,7 @@ private:
         std::shared_ptr<Element> Holder;
         bool ForDrag = false;
         std::shared_ptr<Element> Pressed;
-        /// Where in it.
+        /// Where in the pressed element the pointer went down.
         Point PressedAt;
         bool Clicks = false;
         /// Takes the pointer over when it moves up or down.
@@ -72,7 +72,7 @@ private:
     const Pointer* Find(int id) const { return const_cast<Events*>(this)->Find(id); }
     Element* TargetOf(int id, Point position);
     Point PlaceOfRelease(const Pointer& pointer, Point position) const;
-    /// After the last button went up, or a cancel: gives the holder its loss and forgets the press.
+    /// Forgets the press after the last button went up or a cancel, and tells the holder of its loss.
     void End(int id);
     static void Lose(const std::shared_ptr<Element>& holder, int id);
     bool IsLive(const Element& element) const;

@@ -93,7 +93,7 @@ struct PlaceStyle {
     float Opacity = 1;
     Length TranslateX{0.0f}, TranslateY{0.0f};
     float ScaleX = 1, ScaleY = 1;
-    /// In degrees, clockwise.
+    /// The element's turn in degrees, clockwise.
     float Rotate = 0;
     Length OriginX = Percent(50), OriginY = Percent(50);
 
@@ -107,9 +107,9 @@ struct TextStyle {
     bool Bold = false;
     /// Digits of one width.
     bool TabularDigits = false;
-    /// In em.
+    /// Room that is added after each letter, in em.
     float LetterSpacing = 0;
-    /// In em; 0 takes the font's own.
+    /// The distance of two baselines, in em; 0 takes the font's own.
     float LineHeight = 0;
     Platform::TextAlign TextAlign = TextAlign::Left;
     Platform::VerticalAlign VerticalAlign = VerticalAlign::Top;

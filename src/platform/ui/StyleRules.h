@@ -76,7 +76,7 @@ struct StyleSheet::Rules {
         bool DirectChild = false;
     };
     struct Rule {
-        /// From the styled element outwards.
+        /// The compounds from the styled element outwards.
         std::vector<Compound> Path;
         /// Bits of the classes that its ancestors must have.
         std::uint64_t Above = 0;

@@ -21,7 +21,7 @@ public:
     void SetPlaceholder(Text placeholder);
     /// ValueChanged comes once, at the end of an edit that changed the text, instead of with every key.
     bool Delayed = false;
-    /// In UTF-16 units; 0 is without limit.
+    /// The most that can be typed, in UTF-16 units; 0 is without limit.
     int MaxLength = 0;
     KeyboardKind Keyboard = KeyboardKind::Default;
     bool IsFocused() const;

@@ -16,11 +16,11 @@ enum class EventType : std::uint8_t {
     PointerMove,
     PointerUp,
     PointerCancel,
-    /// To the former holder only, at once, whether it lost the pointer or released it.
+    /// Sent to the former holder only, at once, whether it lost the pointer or released it.
     CaptureLost,
     Click,
     Wheel,
-    /// After layout, to the element only, when its own rectangle changed, also the first time.
+    /// Sent after layout, to the element only, when its own rectangle changed, also the first time.
     GeometryChanged,
     FocusIn,
     FocusOut,
@@ -50,7 +50,7 @@ struct UiEvent {
     int Button = 0;
     int ClickCount = 1;
     Point Position;
-    /// In the coordinates of the current element.
+    /// The pointer's place in the coordinates of the current element.
     Point LocalPosition;
     /// One notch is 100; away from the user is positive.
     float WheelDelta = 0;

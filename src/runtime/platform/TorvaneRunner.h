@@ -50,7 +50,7 @@ private:
     // Later ones use earlier ones.
     std::unique_ptr<const Tuning::TuningCatalog> _catalog;
     std::unique_ptr<Tuning::TuningModel> _model;
-    /// In a driven application, where the simulation goes on with the frames instead of by itself.
+    /// The simulation's clock in a driven application, where it goes on with the frames instead of by itself.
     std::shared_ptr<ManualClock> _frameClock;
     std::unique_ptr<SimulationHost> _host;
     std::unique_ptr<SimulationBridge> _bridge;

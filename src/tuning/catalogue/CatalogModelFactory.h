@@ -28,7 +28,7 @@ JsonValue CreateCatalogModel(const JsonValue& record, const JsonValue& baseProfi
                              bool appExtras);
 
 Text CatalogModelId(const JsonValue& record);
-/// None without a value or with an unknown unit.
+/// A record's power in kW; none without a value or with an unknown unit.
 std::optional<double> PowerKw(const JsonValue& power);
 /// An engine speed stands as a number, as [from, to] or as {"rpm": number}. Missing or null without one.
 JsonValue RpmValue(const JsonValue& value);

@@ -32,7 +32,7 @@ struct Car {
     double FrontShare = 0;      ///< of the mass on the front axle
 };
 
-/// By library record id.
+/// The vehicles of library engines, by the record's id.
 const std::map<std::string_view, Car>& Cars();
 /// Compression ratios by library record id.
 const std::map<std::string_view, double>& Compression();

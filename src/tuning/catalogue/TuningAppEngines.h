@@ -54,7 +54,7 @@ inline constexpr double DieselCompression = 17;
 
 const std::vector<Engine>& Engines();
 inline std::size_t Count() { return Engines().size(); }
-/// Null when there is none.
+/// The added engine with this id; null when there is none.
 const Engine* ById(std::string_view id);
 
 /// Appends a record for every engine whose id the library does not hold yet.

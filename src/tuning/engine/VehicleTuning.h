@@ -35,7 +35,7 @@ public:
     JsonValue Efficiency() const { return Data["efficiency"]; }
     JsonValue TractionCoeff() const { return Data["tractionCoeff"]; }
     JsonValue SpeedLimiterKph() const { return Data["speedLimiterKph"]; }
-    /// As the user chose them.
+    /// The shift speeds that the user chose.
     Tuning::ShiftSpeeds ShiftSpeeds() const;
 };
 

@@ -36,7 +36,7 @@ private:
         bool Won = false;
         friend bool operator==(const Finish&, const Finish&) = default;
     };
-    /// The same for the fault game.
+    /// What the texts of the fault game were made of.
     struct Game {
         bool Active = false, Solved = false;
         double Attempts = 0;

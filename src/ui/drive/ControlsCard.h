@@ -17,7 +17,7 @@ public:
     TouchControlRouter& Touches() { return _touches; }
     void ShowKeyboardHint(bool visible) { Ui::Show(*_hint, visible); }
 
-    /// With every frame.
+    /// Called with every frame.
     void Tick();
     /// What changes only now and then.
     void Refresh();

@@ -39,7 +39,7 @@ public:
     /// Lets go of all controls that fingers hold.
     void ReleaseControls() { ControlTouches().CancelAll(); }
 
-    /// With every frame in which the page can be seen, and the part of the panel in which it is seen.
+    /// Called with every frame in which the page can be seen, and the part of the panel in which it is seen.
     void Tick(float dt, const Rect& view);
 
 private:
@@ -93,7 +93,7 @@ private:
     int _engineVersion = -1;
     std::optional<Breakpoint> _breakpoint;
     bool _touch = false;
-    /// Since the last refresh, in seconds.
+    /// The time since the last refresh, in seconds.
     float _timer = 0;
 };
 

@@ -11,7 +11,7 @@ namespace DriveTexts {
 Text GearShort(double gear);
 /// "N 空挡", "3 挡"
 Text GearLong(double gear);
-/// For "off", "cranking", "catching", "on" and "stopping"; other states keep their own name.
+/// The name of "off", "cranking", "catching", "on" and "stopping"; other states keep their own.
 Text StateName(const Text& state);
 
 }  // namespace DriveTexts

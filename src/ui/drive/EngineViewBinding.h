@@ -17,7 +17,7 @@ public:
 
     Visuals::EngineView& View;
 
-    /// With every frame, after the pages.
+    /// Called with every frame, after the pages.
     void Tick();
     /// Builds the engine anew at once.
     void RefreshModel() { View.RefreshModel(); }

@@ -9,7 +9,7 @@ class EngineViewport;
 /// Knows the viewport that stands in the interface, for whoever has no page at hand.
 class EngineViewportHub {
 public:
-    /// Null without one.
+    /// The viewport that shows the engine; null without one.
     static EngineViewport* Active() { return _active; }
     static void SetActive(EngineViewport* viewport) {
         if (viewport == _active) return;

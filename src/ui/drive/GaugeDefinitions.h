@@ -61,10 +61,10 @@ struct GaugeDefinition {
 /// All dials of the driving interface.
 namespace GaugeDefinitions {
 
-/// In the order in which their cards show them; each stands at the place of its source.
+/// The dials in the order in which their cards show them.
 extern const std::array<GaugeDefinition, 24> All;
 
-/// In the unit of the dial; NaN while nothing is known. The frame may be null.
+/// The present value in the unit of the dial; NaN while nothing is known. The frame may be null.
 double Read(GaugeSource source, const Runtime::SimFrame* frame);
 
 }  // namespace GaugeDefinitions

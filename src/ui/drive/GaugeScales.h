@@ -14,7 +14,7 @@ struct Scale {
 
 /// Up to at least this value.
 Scale NiceMax(double value, int maxMajors);
-/// In thousands, one division beyond the redline.
+/// The tachometer's scale, in thousands, up to one division beyond the redline.
 Scale TachScale(double redline);
 /// The divisions that cover a span; the step grows until there are few enough of them.
 int ScaleSteps(double span, double& step, int maxMajors);

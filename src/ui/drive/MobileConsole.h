@@ -15,7 +15,7 @@ public:
     /// Remembered between runs.
     void SetCollapsed(bool collapsed);
 
-    /// With every frame in which the console can be seen.
+    /// Called with every frame in which the console can be seen.
     void Tick(float dt);
     /// Lets go of everything that is held.
     void ReleaseAll();
@@ -48,7 +48,7 @@ private:
     PressButton* _automatic;
     TouchControlRouter _touches{*this};
     bool _collapsed = false;
-    /// Since the last refresh, in seconds.
+    /// The time since the last refresh, in seconds.
     float _timer = 0;
 };
 

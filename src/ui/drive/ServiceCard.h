@@ -45,7 +45,7 @@ private:
     NumberLabel* _voltage;
     std::array<PressButton*, 4> _services{};
 
-    /// In the tank's row now, in litres; absent when it has to be written again.
+    /// The litres that the tank's row shows; absent when it has to be written again.
     std::optional<double> _shownTank;
     /// Chosen by a drag that goes on.
     std::optional<Text> _pendingTank;

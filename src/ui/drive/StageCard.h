@@ -39,7 +39,7 @@ private:
     Label* _engineName;
     Label* _engineSpec;
     StatePill* _state;
-    /// For double taps, in seconds.
+    /// The time that double taps are measured with, in seconds.
     double _time = 0;
     Subscription _sceneChanged;
 };

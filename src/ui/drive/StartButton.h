@@ -17,7 +17,7 @@ public:
     explicit StartButton(DriveController& controller, std::string_view extraClasses = {},
                          float slipDistance = std::numeric_limits<float>::infinity());
 
-    /// With every frame, so that it fills smoothly.
+    /// Called with every frame, so that the button fills smoothly.
     void Refresh();
     /// How much of the time for which the starter has to turn is over, from 0 to 1.
     static double CrankProgress(const DriveController& controller);

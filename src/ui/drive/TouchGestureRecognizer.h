@@ -20,7 +20,7 @@ public:
     static constexpr int MaxFingers = 2;
     double TapMaxSeconds = 0.3;
     float TapMaxMove = 12;
-    /// Between the ends of both taps.
+    /// The longest time between the ends of both taps of a double tap.
     double DoubleTapSeconds = 0.38;
     float DoubleTapMaxDistance = 48;
     /// Fingers closer than this don't zoom.
@@ -58,7 +58,7 @@ private:
     void Lift(int index, double time, bool ended);
     void TakeTap(const Finger& finger, double time);
 
-    /// In the order in which they came.
+    /// The fingers in the order in which they came.
     std::array<Finger, MaxFingers> _fingers;
     int _count = 0;
     /// Two fingers took part: their end is no tap.

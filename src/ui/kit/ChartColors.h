@@ -24,10 +24,10 @@ struct ChartColors {
     };
     static const Text StrokeNames[4];
     static Color Stroke(int stage);
-    /// For degrees from the beginning of the power stroke.
+    /// The stroke at so many degrees from the beginning of the power stroke.
     static int StageOf(double phase);
 
-    /// From cold to hot, 0 to 1.
+    /// The colour of heat, from cold at 0 to hot at 1.
     static Color Heat(float t);
     // What Heat shows for a temperature of the exhaust gas in °C, and of a cylinder in K
     static float EgtT(float celsius);

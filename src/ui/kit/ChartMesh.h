@@ -37,7 +37,7 @@ public:
 
     void Line(Point a, Point b, float width, Color32 color);
     void DashedLine(Point a, Point b, float width, float dash, float gap, Color32 color);
-    /// With a colour for each point where colours are given.
+    /// A line through the points, with a colour for each of them where colours are given.
     void Polyline(std::span<const Point> points, float width, Color32 color, bool closed = false,
                   std::span<const Color32> colors = {});
     void Ring(Point center, float radius, float width, Color32 color);

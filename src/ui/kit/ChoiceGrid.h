@@ -16,7 +16,7 @@ public:
 
     Event<Text> Changed;
 
-    /// Without a detail line where the text is empty.
+    /// Adds a choice, without a detail line where that text is empty.
     ChoiceGrid& Add(const Text& value, const Text& label, const Text& detail = {});
     /// Absent before the first choice.
     std::optional<Text> Value() const;

@@ -14,7 +14,7 @@ public:
 
     Element& Content;
 
-    /// With every call of SetExpanded.
+    /// Told with every call of SetExpanded.
     Event<bool> Toggled;
 
     bool Expanded() const { return _expanded; }

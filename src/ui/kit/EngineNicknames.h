@@ -10,13 +10,13 @@ using TextMap = std::unordered_map<Text, Text, TextHash, std::equal_to<>>;
 
 /// The invented names that the app shows in place of real makers and models.
 struct EngineNicknames {
-    /// By the id of a built-in engine.
+    /// The nickname of a built-in engine, by its id.
     static const TextMap Builtin;
-    /// By the id of a record of the engine library: the whole name.
+    /// The whole nickname of an engine of the library, by its record's id.
     static const TextMap Records;
-    /// By the maker's word in small letters.
+    /// The nickname of a maker, by its word in small letters.
     static const TextMap Brands;
-    /// By the id of a record: what follows the maker's nickname.
+    /// What follows the maker's nickname, by the record's id.
     static const TextMap ModelKeywords;
 };
 

@@ -8,7 +8,7 @@ namespace Torvane::UI {
 struct FontFallback {
     /// Searches once, whether it finds one or not.
     static void Install(Platform::Font& primary, Platform::Font& secondary);
-    /// Null without one.
+    /// The system's font; null without one.
     static Platform::Font* SystemFont();
 };
 

@@ -17,7 +17,7 @@ namespace Torvane::UI {
 /// The names and short descriptions of engines and gearboxes that the user sees: nicknames or plain technical words,
 /// never the real labels of the data. No two engines have the same name.
 struct NeutralNames {
-    /// Before anything is shown. The catalogue has to live as long as the app.
+    /// Called before anything is shown. The catalogue has to live as long as the app.
     static void Initialize(const Tuning::TuningCatalog& catalog);
 
     static Text Engine(const Text& id, const Physics::JsonValue& profile);

@@ -11,7 +11,7 @@ namespace Torvane::UI {
 /// A box for a typed number. It hands on the text as it was typed: its owner makes a number of it and judges it.
 class NumberField : public Element {
 public:
-    /// Without a unit where the text is empty.
+    /// A field without a unit where that text is empty.
     explicit NumberField(const Text& unit = {}, bool allowEmpty = false);
 
     Platform::TextField& Input;

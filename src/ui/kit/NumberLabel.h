@@ -15,7 +15,7 @@ public:
                          const std::optional<Text>& prefix = {});
 
     void SetValue(double value, int decimals = 0, bool group = false);
-    /// With a "+" where it isn't negative.
+    /// Shows a value with a "+" where it isn't negative.
     void SetSigned(double value, int decimals = 0);
     void SetText(const Text& text) { Show(text, {}); }
     /// The unit is hidden with it.

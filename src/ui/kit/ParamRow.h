@@ -23,7 +23,7 @@ public:
     Event<bool> SliderHeld;
 
     void SetLabel(const Text& label) { _label->SetText(label); }
-    /// For rows that were made with a help text.
+    /// Changes the help text of a row that was made with one.
     void SetHelp(const Text& help);
     void SetRange(double min, double max);
     /// Leaves alone what the user is typing or dragging.
@@ -35,13 +35,13 @@ public:
 
 private:
     double _min, _max;
-    /// As the owner last gave it
+    /// The value that the owner gave last
     std::optional<double> _value;
     const double _step;
-    /// Where the slider goes when it is let go.
+    /// The value that the slider takes when it is let go.
     std::optional<double> _afterHold;
     Label* _label;
-    /// Null without one.
+    /// The help text; null without one.
     Label* _help = nullptr;
     Label* _error;
 };

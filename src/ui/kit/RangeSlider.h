@@ -36,7 +36,7 @@ private:
     SliderParts _parts;
     double _min = 0, _max = 0, _step = 0, _value = 0;
     int _pointerId = -1;
-    /// From the knob's centre to the finger that took it.
+    /// The way from the knob's centre to the finger that took it.
     float _grabOffset = 0;
     Point _takenAt;
     bool _moved = false;

@@ -5,7 +5,7 @@
 // What keeps the frames of an interface with running numbers cheap.
 namespace Torvane::UI {
 
-/// Between two changes of their texts, in seconds.
+/// The time between two changes of texts that follow the engine, in seconds.
 inline constexpr float RefreshInterval = 0.066f;
 
 /// Whether an element reaches into the part of the page that can be seen, or nearly so. What doesn't is left as it is.

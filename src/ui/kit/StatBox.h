@@ -10,7 +10,7 @@ public:
     explicit StatBox(const Text& title) : Element("stat"), Title(Ui::Text(title, "stat__label", *this)) {}
 
     NumberLabel& AddNumber(const Text& unit) { return Make<NumberLabel>(unit, "stat__value"); }
-    /// For a value of several words.
+    /// Adds a value of several words.
     Label& AddText(const Text& text) { return Ui::Text(text, "stat__text", *this); }
 
     Label& Title;

@@ -39,10 +39,10 @@ struct Ui {
 
     struct CardParts {
         Element& Card;
-        /// At the right of the head, for buttons and values.
+        /// The right end of the head, for buttons and values.
         Element& Trailing;
     };
-    /// Without an eyebrow or a title where the text is empty.
+    /// A card without an eyebrow or a title where that text is empty.
     static CardParts Card(const Torvane::Text& eyebrow, const Torvane::Text& title, Element& parent,
                           std::string_view classes = {});
 

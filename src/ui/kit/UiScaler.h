@@ -16,7 +16,7 @@ struct UiScaler {
     static bool IsTouchDevice();
     /// Pixels per point for a surface of so many pixels.
     static float ComputeScale(float pixelWidth, float pixelHeight);
-    /// For a width in points.
+    /// The breakpoint of a width in points.
     static Breakpoint BreakpointFor(float logicalWidth);
     static std::string_view ClassOf(Breakpoint breakpoint);
     /// Leaves the class of this breakpoint alone on the root.

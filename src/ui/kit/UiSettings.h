@@ -66,7 +66,7 @@ struct UiSettings {
     static PerformanceTier Tier();
     static PerformanceTier DetectedTier();
     static Text TierLabel(PerformanceTier tier);
-    /// With every frame: the seconds since the last one.
+    /// Called with every frame and the seconds since the last one.
     static void SampleFrame(float seconds);
     /// Seconds between two texts of a gauge.
     static float GaugeTextInterval(bool large);

@@ -28,7 +28,7 @@ public:
     };
     CircuitDisplay(DriveController& controller, const Parts& parts);
 
-    /// Before it opens; one of the built-in layouts.
+    /// Sets the circuit before the display opens; one of the built-in layouts.
     void SetLayout(const Runtime::TrackLayout& layout) { _layout = &layout; }
     void Open(Visuals::TrackView& view, TrackVehicleKind body) override;
     void Refresh(const Runtime::SimFrame& frame, float seconds) override;
@@ -53,7 +53,7 @@ private:
     const Runtime::TrackLayout* _layout = nullptr;
     Visuals::TrackView* _view = nullptr;
     TrackVehicleKind _body = TrackVehicleKind::Car;
-    /// Made for the first race.
+    /// Keeps the best lap; made for the first race.
     std::optional<Runtime::GhostRecorder> _ghost;
     /// The rescue is offered for so long.
     float _rescueSeconds = 0;

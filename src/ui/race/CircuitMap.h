@@ -11,7 +11,7 @@ public:
     CircuitMap();
 
     void SetLayout(const Runtime::TrackLayout& layout);
-    /// In metres of the world.
+    /// Moves the car's dot to a place in metres of the world.
     void PlaceCar(double x, double y);
 
 private:

@@ -32,7 +32,7 @@ public:
     // From the top: 0 to 2
     const Element& Cell(int index) const { return *_cells[static_cast<std::size_t>(index)].Box; }
     const Text& CellText(int index) const { return _cells[static_cast<std::size_t>(index)].Caption->GetText(); }
-    /// With every frame; the gear is -1 in reverse and 0 in neutral.
+    /// Called with every frame; the gear is -1 in reverse and 0 in neutral.
     void Show(RaceGearMode mode, int gear) { Draw({mode, gear, _sliding, _hover}); }
 
     bool TouchBegan(int finger, Point position) override;

@@ -17,7 +17,7 @@ public:
     void FollowMouse(Element& picture, const TouchControlRouter& touches);
     /// Behind the car, as a race begins.
     void Reset();
-    /// By a finger or the mouse.
+    /// A finger or the mouse holds the view.
     bool Held() const { return _holder.has_value(); }
     void Tick(float seconds, double kph);
     /// True once, in the frame in which a user who has never looked around may be told that one can.

@@ -13,7 +13,7 @@ public:
 
     /// Shows its world in the view, with the vehicle where it starts.
     virtual void Open(Visuals::TrackView& view, TrackVehicleKind body) = 0;
-    /// With every frame of a race.
+    /// Called with every frame of a race.
     virtual void Refresh(const Runtime::SimFrame& frame, float seconds) = 0;
 };
 

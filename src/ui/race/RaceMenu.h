@@ -24,7 +24,7 @@ public:
 
 private:
     TouchControlRouter& _touches;
-    /// Until it closes by itself; 0 while it is closed.
+    /// The time until the menu closes by itself; 0 while it is closed.
     float _seconds = 0;
 };
 

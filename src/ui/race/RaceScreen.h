@@ -36,12 +36,12 @@ public:
     void Open(Visuals::TrackView& view, const Runtime::TrackLayout& circuit);
     void OpenDrag(Visuals::TrackView& view);
     void Close();
-    /// With every frame while it is open.
+    /// Called with every frame while the screen is open.
     void Refresh(float seconds);
 
-    /// With fingers, or with keys and a mouse.
+    /// Lays the controls out for fingers, or for keys and a mouse.
     void SetTouchLayout(bool touch);
-    /// In points.
+    /// Keeps the controls this far from the screen's edges, in points.
     void SetSafeInsets(const Platform::Insets& insets);
     void SetPixelsPerPoint(float pixels);
     /// Lets go of everything that fingers or the mouse hold.

@@ -13,14 +13,14 @@ public:
 
     void ShowRun(std::optional<double> time);
     void ShowBest(std::optional<double> time);
-    /// Its time, or whose car it drives.
+    /// Shows the opponent's time, or whose car it drives.
     void ShowOpponent(const Text& text) { _opponent->SetText(text); }
 
 private:
     NumberLabel* _time;
     Label* _opponent;
     Label* _best;
-    /// As last written
+    /// The best time as it was last written
     std::optional<double> _bestTime;
 };
 

@@ -46,7 +46,7 @@ private:
 
     Visuals::TrackView* _view = nullptr;
     DragRun _run;
-    /// Since the strip was opened, in seconds.
+    /// The best run since the strip was opened, in seconds.
     std::optional<double> _bestRun;
     /// The opponent as last written: its time and whose car it drives.
     std::optional<std::pair<std::optional<double>, Runtime::DragOpponentKind>> _shownOpponent;

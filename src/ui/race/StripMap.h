@@ -9,7 +9,7 @@ class StripMap : public Element {
 public:
     StripMap();
 
-    /// In metres from the start line.
+    /// Moves both cars to places in metres from the start line.
     void PlaceCars(double player, double opponent);
 
 private:

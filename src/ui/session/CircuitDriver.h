@@ -17,7 +17,7 @@ public:
 
     /// Once a displayed frame, with its seconds.
     void Tick(const Runtime::SimFrame& frame, double dt);
-    /// Also selects the direction of a manual gearbox.
+    /// Shifts up or down; also selects the direction of a manual gearbox.
     void Shift(int delta);
     /// Puts the car back on the road, or at the start line when it stands on the road.
     void Rescue();

@@ -80,7 +80,7 @@ public:
     bool Automatic() const;
     bool ThrottleHold() const { return _throttleHold; }
     bool PointerDrivesThrottle() const { return _pointerThrottleOwners > 0; }
-    /// At the start of a race.
+    /// The simulation opens the throttle itself, as at the start of a race.
     bool SimulationDrivesThrottle() const;
 
     // Throttle, brake and gears
@@ -143,7 +143,7 @@ public:
     // -1 to 1, positive to the left
     void SetPadSteer(double value) { _race.Buttons.Steer = value; }
     void SetKeySteer(double value) { _race.Keys.Steer = value; }
-    /// On a circuit also selects the direction.
+    /// Shifts up or down; on a circuit it also selects the direction.
     void RaceShift(int delta);
 
     // Circuits

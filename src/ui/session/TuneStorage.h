@@ -20,7 +20,7 @@ class TuneStorage {
 public:
     static constexpr int MaxNameLength = 32;  ///< UTF-16 units
     static constexpr std::size_t MaxBackupBytes = 64 << 20;
-    /// Which a backup names.
+    /// The format that a backup names.
     static constexpr char BackupFormat[] = "vantrel-backup";
     // Litres
     static constexpr double DefaultFuelCapacityLiters = 60;
@@ -83,7 +83,7 @@ public:
     static std::string ToText(const JsonValue& backup);
     /// Throws when the file can't be written.
     std::filesystem::path ExportToFile(std::string_view text) const;
-    /// Where exports go, for the user.
+    /// Says where exports go, for the user.
     Text ExportLocationText() const;
     /// The newest first.
     std::vector<Platform::Files::Entry> ImportCandidates() const;

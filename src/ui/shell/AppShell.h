@@ -44,7 +44,7 @@ class AppShell : public Platform::Component {
 public:
     AppShell();
     ~AppShell() override;
-    /// Null without one.
+    /// The shell of this process; null without one.
     static AppShell* Instance();
 
     // Null before the simulation exists
@@ -118,7 +118,7 @@ private:
     Runtime::TorvaneRunner* _runner = nullptr;
     Torvane::Audio::EngineAudioRunner* _audio = nullptr;
     Visuals::EngineView* _engineView = nullptr;
-    /// Made for the first race.
+    /// The road in 3D; made for the first race.
     Visuals::TrackView* _trackView = nullptr;
 
     std::unique_ptr<DriveController> _controller;
@@ -126,7 +126,7 @@ private:
     std::unique_ptr<TuneSession> _session;
     std::unique_ptr<GarageDialog> _garage;
     std::unique_ptr<EngineViewBinding> _engineBinding;
-    /// Null unless the device is being tested.
+    /// Drives the app while the device is being tested; else null.
     std::unique_ptr<DeviceAutotest> _autotest;
     DrivingKeys _keys;
     OrientationLock _orientation;

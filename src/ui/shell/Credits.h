@@ -18,7 +18,7 @@ struct Credits {
         /// Must be named.
         std::vector<Row> Attribution;
         std::vector<Row> PublicDomain;
-        /// On what the app made itself.
+        /// What is said of sounds that the app made itself.
         std::string Synthesised;
     };
 

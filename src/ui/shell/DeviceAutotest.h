@@ -22,7 +22,7 @@ public:
         static Request Parse(std::string_view text);
     };
 
-    /// As the environment or the command line asks for it; null when they don't.
+    /// The test that the environment or the command line asks for; null when they don't.
     static std::unique_ptr<DeviceAutotest> TryCreate(DriveController& controller);
     static std::filesystem::path ReportPath();
     /// The steering towards the road ahead, from -1 to 1.
@@ -30,7 +30,7 @@ public:
 
     DeviceAutotest(DriveController& controller, const Request& request);
 
-    /// With every frame.
+    /// Called with every frame.
     void Tick(float seconds);
 
 private:
@@ -53,7 +53,7 @@ private:
     DriveController& _controller;
     const Request _request;
     Step _step = Step::Waiting;
-    /// In this step.
+    /// The time spent in this step.
     double _seconds = 0;
     bool _wasAutomatic = false;
 

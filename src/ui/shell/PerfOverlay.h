@@ -12,7 +12,7 @@ class PerfOverlay : public Element {
 public:
     PerfOverlay();
 
-    /// With every frame; the time of the 3D view is absent while it rests.
+    /// Called with every frame; the time of the 3D view is absent while it rests.
     void Tick(float seconds, double uiMs, std::optional<float> viewMs);
 
 private:

@@ -26,7 +26,7 @@ struct WelcomeDialog {
 
 /// Explains why this launch doesn't have everything that was saved.
 struct StartRecoveryDialog {
-    /// Null when nothing is missing.
+    /// The dialog; null when nothing is missing.
     static std::shared_ptr<Modal> Create(const TuneSession& session);
 };
 

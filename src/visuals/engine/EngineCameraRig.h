@@ -83,7 +83,7 @@ private:
     Fit _fit, _shown;
     /// The directions and the shape of the picture that the fit is for.
     std::array<glm::vec3, 3> _fittedFor{};
-    /// From the outline's fit to what is shown, after a change of outline.
+    /// The way from the outline's fit to what is shown, after a change of outline.
     Fit _lag{glm::vec3(0), 0};
     bool _outlineChanged = false;
 };

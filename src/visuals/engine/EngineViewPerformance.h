@@ -44,7 +44,7 @@ private:
     std::size_t _engine = 0;
     EngineVisualQuality _tier = EngineVisualQuality::High;
     Phase _phase = Phase::SetUp;
-    /// Since the phase began.
+    /// The time since the phase began.
     double _seconds = 0;
     Sums _sums;
     std::int64_t _allocatedBefore = 0;

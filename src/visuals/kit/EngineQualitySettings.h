@@ -9,14 +9,14 @@ enum class EngineVisualQuality : std::int32_t { Low, Medium, High };
 /// What a quality tier means for a 3D view.
 struct EngineQualitySettings {
     EngineVisualQuality Tier;
-    /// From viewport pixels to rendered ones.
+    /// Rendered pixels for each pixel of the viewport, along a side.
     float RenderScale;
     int Msaa;
     bool Shadows, PostProcessing, Hdr, SurfaceDetail;
     /// The most flames lit at once.
     int Flames;
     float MeshDetail;
-    /// In texels.
+    /// The side of the shadow map, in texels.
     int ShadowResolution;
 
     /// An unknown tier is as good as the highest.

@@ -12,7 +12,7 @@ namespace Torvane::Visuals {
 using Runtime::TrackVehicleKind;
 
 struct TrackWheel {
-    /// Its middle.
+    /// The middle of the wheel.
     glm::vec3 At;
     bool Steers;
     /// Has the rear wheels' mesh, and spins with the drive.
@@ -41,7 +41,7 @@ struct TrackCar {
     /// Left empty where WheelList can tell them from the measures.
     std::vector<TrackWheel> Wheels;
     float NoseM = 2.25f;
-    /// Where the chase camera stands.
+    /// How far behind and above the vehicle the chase camera stands.
     float ChaseBack = 6.6f, ChaseUp = 2.55f;
 
     /// Front before rear, left before right.

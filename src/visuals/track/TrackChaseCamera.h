@@ -11,15 +11,15 @@ namespace Torvane::Visuals {
 class TrackChaseCamera {
 public:
     struct Wishes {
-        /// In metres from where the vehicle asks for it.
+        /// How far the camera is from where the vehicle asks for it, in metres.
         float Side = 0, Back = 0, Lift = 0;
-        /// In radians, around the vehicle.
+        /// How far the camera went around the vehicle, in radians.
         float LookYaw = 0, LookPitch = 0;
     };
 
     struct View {
         glm::vec3 Eye, Target;
-        /// In degrees, vertical.
+        /// The vertical angle of view, degrees.
         float FieldOfView;
     };
     /// Snapping takes it there at once.

@@ -75,7 +75,7 @@ public:
     void Blob(const glm::vec3& center, const glm::vec3& radii, int sides, Color32 top, Color32 middle, Color32 bottom,
               float turn);
 
-    /// As the colour looks on this mesh.
+    /// The colour as it looks on this mesh.
     Color32 Tone(Color32 c) const;
     /// Ready for the next mesh.
     void Clear();
@@ -85,7 +85,7 @@ public:
     std::span<const TrackVertex> Vertices() const { return _vertices; }
     std::span<const std::uint32_t> Indices() const { return _indices; }
 
-    /// With a graphics device it goes there at once, and only the bounds can still be read.
+    /// A mesh of all this. With a graphics device it goes there at once, and only the bounds can still be read.
     std::unique_ptr<Platform::Mesh> ToMesh(Text name) const;
 
 private:

@@ -36,7 +36,7 @@ private:
         float Age, Strength;
     };
     struct WheelTrail {
-        /// Where the mark ends, and where smoke was laid last.
+        /// The place where the mark ends, and where smoke was laid last.
         glm::vec3 LastMark{0}, LastSmoke{0};
         bool Marking = false;
         /// Part of a puff still owed.

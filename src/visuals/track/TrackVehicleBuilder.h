@@ -24,14 +24,14 @@ inline void DiscRadii(float& inner, float& outer) {
 }  // namespace TrackCarBuilder
 
 namespace TrackBikeBuilder {
-/// With its rider.
+/// Builds the motorcycle with its rider.
 TrackCar Build(Platform::Color32 paint, bool ghost);
 }  // namespace TrackBikeBuilder
 
 namespace TrackTruckBuilder {
 TrackCar BuildPickup(Platform::Color32 paint, bool ghost);
 TrackCar BuildTruck(Platform::Color32 paint, bool ghost);
-/// With its driver.
+/// Builds the tractor with its driver.
 TrackCar BuildTractor(Platform::Color32 paint, bool ghost);
 }  // namespace TrackTruckBuilder
 

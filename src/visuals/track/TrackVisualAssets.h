@@ -8,7 +8,7 @@ namespace Torvane::Visuals {
 
 /// How the parts of a track world are drawn.
 struct TrackVisualAssets {
-    /// Null where its file is missing.
+    /// The shader of solid surfaces; null where its file is missing.
     std::shared_ptr<Platform::Shader> SurfaceShader;
     Platform::Material Opaque;
     /// Paint on other surfaces, as if a little nearer to the eye.

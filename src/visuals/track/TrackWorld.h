@@ -13,7 +13,7 @@ namespace Torvane::Visuals {
 struct TrackWorld {
     using Meshes = std::vector<std::unique_ptr<Platform::Mesh>>;
 
-    /// Null for the drag strip.
+    /// The circuit; null for the drag strip.
     const Runtime::TrackLayout* Layout = nullptr;
     bool IsStrip() const { return !Layout; }
 

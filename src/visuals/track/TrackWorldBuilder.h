@@ -27,7 +27,7 @@ public:
 
 private:
     struct RowSide {
-        /// From the centre line.
+        /// How far from the centre line things stand.
         float Reach;
         bool Wall, Gravel;
     };
@@ -57,7 +57,7 @@ private:
     };
 
     explicit TrackWorldBuilder(const Runtime::TrackLayout& layout);
-    /// For the drag strip.
+    /// Builds the drag strip.
     TrackWorldBuilder();
 
     void RunCircuit();
@@ -67,9 +67,9 @@ private:
     // What all steps use
     Frame FrameAt(double s) const;
     static float YawOf(const glm::vec3& forward);
-    /// From the road's centre line.
+    /// The distance from the road's centre line.
     float Clearance(const glm::vec3& p) const;
-    /// From 0 to below 1.
+    /// A random number from 0 to below 1.
     float Random() { return static_cast<float>(_random() >> 8) * 0x1p-24f; }
     int Random(int below) { return static_cast<int>(_random() % static_cast<std::uint32_t>(below)); }
     std::unique_ptr<Platform::Mesh> Finish(const TrackMesh& mesh, Text name);

@@ -44,7 +44,7 @@ struct Arch {
     /// Across the vehicle.
     float Inner, Outer;
     Color32 Top, Lip;
-    /// In half turns from the front.
+    /// Where an arc begins and ends, in half turns from the front.
     float From = 0.06f, To = 0.94f;
     int Steps = 5;
     float LipDrop = 0.07f;

@@ -27,13 +27,13 @@ struct ChartEngine {
         int Bank = 0;
         /// "3", "L3", "L5–6", "转1"
         Text Label;
-        /// Its place in the firing order.
+        /// The cylinder's place in the firing order.
         int OrderIndex = 0;
     };
     struct BankInfo {
         /// Empty where there is only one.
         Text Name;
-        /// By rising cylinder number.
+        /// The bank's entries by rising cylinder number.
         std::vector<int> Entries;
     };
 
@@ -51,7 +51,7 @@ struct ChartEngine {
     std::vector<Entry> Entries;
     /// Entries by the time at which they fire.
     std::vector<int> Order;
-    /// At least one, as with the groups.
+    /// The banks, at least one.
     std::vector<BankInfo> Banks;
     /// The entries of each exhaust collector, by rising cylinder number.
     std::vector<std::vector<int>> Groups;
@@ -72,15 +72,15 @@ struct ChartEngine {
     Text TailKind = "stock", TailLabel;
     /// What wears.
     std::array<Text, 3> PartNames{"活塞", "缸壁", "轴瓦"};
-    /// The same after other texts.
+    /// The names of the same parts as they follow other texts.
     std::array<Text, 3> PartTexts{"· 活塞", "· 缸壁", "· 轴瓦"};
 
     static ChartEngine Build(Tuning::TuningModel& model);
 
     int Count() const { return static_cast<int>(Entries.size()); }
-    /// Since the entry fired, 0 to 720.
+    /// Degrees of the crank since the entry fired, 0 to 720.
     double Phase(int entry, double crank) const;
-    /// As ChartColors::Strokes counts them.
+    /// The stroke at this phase, as ChartColors::Strokes counts them.
     static int StrokeOf(double phase) { return ChartColors::StageOf(phase); }
     /// The entry that fired last; for entries in the order of their angles.
     int FiringIndexAt(double crank) const;

@@ -14,10 +14,10 @@ class DriveController;
 /// What the simulation shows at this moment, the same for all charts.
 struct ChartContext {
     DriveController* Controller = nullptr;
-    /// Null without one; only to be read while Ready.
+    /// The newest frame; null without one. Only to be read while Ready.
     const Runtime::SimFrame* Frame = nullptr;
     bool Ready = false;
-    /// On, or catching.
+    /// The engine is on, or catching.
     bool Running = false;
     /// Runs down after it was switched off.
     bool Coasting = false;
@@ -66,7 +66,7 @@ protected:
     void SetMeta(const Text& text) { _meta->SetText(text); }
     /// Explains a colour in the foot; "power" is the swatch of class chart-swatch--power.
     void AddLegend(std::string_view swatch, const Text& text);
-    /// Null before the first one.
+    /// The engine that was drawn last; null before the first one.
     const ChartEngine* Engine() const { return _engine; }
     ChartLabels& Labels() { return _labels; }
     Element& Canvas() const { return *_canvas; }

@@ -34,10 +34,10 @@ public:
     TailFlowChart& Tail() const { return *_tail; }
     GearboxChart& Gearbox() const { return *_gearbox; }
     SoundChart& Sound() const { return *_sound; }
-    /// Null without a session.
+    /// The chart of the predicted power; null without a session.
     DynoMiniChart* Dyno() const { return _dyno; }
 
-    /// With every frame, and the part of the panel in which the page is seen.
+    /// Called with every frame, and the part of the panel in which the page is seen.
     void Tick(float dt, const Rect& view);
     void SetPixelsPerPoint(float pixels);
 

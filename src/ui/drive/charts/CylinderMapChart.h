@@ -30,9 +30,9 @@ private:
     };
     /// What a cell shows at a moment.
     struct Reading {
-        /// That fired last.
+        /// The entry that fired last.
         int Entry = 0;
-        /// Since then, as a share of the time to the next firing.
+        /// The time since then, as a share of that to the next firing.
         double Progress = 0;
         double Temperature = 0, Energy = 0;  ///< K, heat released
         bool Cut = false, Damaged = false, Broken = false;

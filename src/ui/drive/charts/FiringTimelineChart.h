@@ -36,7 +36,7 @@ private:
         float Bottom() const;
         float BarHeight() const;
     };
-    /// Where a row lies.
+    /// The place of a row in the drawing.
     struct Place {
         int Column;
         float Y;

@@ -28,7 +28,7 @@ protected:
 private:
     /// The two wheels of a gear.
     struct Pair {
-        /// As drawn.
+        /// The gear's ratio as it is drawn.
         double Ratio = 1;
         Text Line;
         float X = 0;
@@ -43,7 +43,7 @@ private:
     };
 
     Health AddHealth(const Text& name, Element& row);
-    /// Null in neutral.
+    /// The pair of wheels that drives; null in neutral.
     const Pair* Selected() const;
     void DrawClutch(ChartMesh& mesh, const ChartContext& context, bool failed) const;
 

@@ -26,7 +26,7 @@ private:
     void DrawCollector(ChartMesh& mesh, Point center, float right) const;
     std::span<const Point> Collectors() const { return {_collectors.data(), _collectorCount}; }
 
-    /// By entry of the engine.
+    /// The pipe of each entry of the engine.
     ChartPaths _runners;
     float _runnerWidth = 3;
     /// More groups share the last one.

@@ -35,12 +35,12 @@ private:
 
     bool CanDraw() const { return Engine()->Spec && !_captions.empty(); }
     void Place(Caption& caption, Point at);
-    /// In words what is drawn, so both change together.
+    /// Says in words what is drawn, so both change together.
     void ShowStrokes(const ChartContext& context);
     void DrawFault(ChartMesh& mesh, const Rect& area, const ChartContext& context) const;
 
     std::unique_ptr<SectionDrawing> _drawing;
-    /// In the order of its units.
+    /// The captions in the order of the drawing's units.
     std::vector<Caption> _captions;
     std::array<Element*, Strokes> _chips;
     Label* _fault;

@@ -27,7 +27,7 @@ public:
     virtual ~SectionDrawing() = default;
 
     const std::vector<Unit>& Units() const { return _units; }
-    /// In the four strokes: 0 to 720 degrees since the unit's last power stroke began.
+    /// The unit's place in the four strokes: 0 to 720 degrees since its last power stroke began.
     virtual double PhaseOf(const Unit& unit, double crank) const = 0;
 
     // Only for an engine that can be drawn

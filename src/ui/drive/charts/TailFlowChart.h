@@ -24,7 +24,7 @@ private:
     struct Layout;
     static const Layout Layouts[];
 
-    /// From shares of the drawing.
+    /// The place that lies at these shares of the drawing's width and height.
     Point At(float x, float y) const;
     float PipeEnd() const;
     void DrawParts(ChartMesh& mesh);
@@ -39,7 +39,7 @@ private:
     ChartPaths _pipes;
     const Layout* _layout;
     float _width = 0, _height = 0, _pipeWidth = 5;
-    /// In percent, as it was drawn; unknown before the first moment.
+    /// The pipe's length in percent, as it was drawn; -1 before the first moment.
     double _pipeLength = -1;
     std::array<Point, 4> _turbos;
     std::size_t _turboCount = 0;

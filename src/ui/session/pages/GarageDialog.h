@@ -26,7 +26,7 @@ public:
 
     const std::shared_ptr<UI::Modal> Modal;
 
-    /// Before every opening: marks the current engine and shows it.
+    /// Marks the current engine and shows it; called before every opening.
     void Refresh();
     /// "all", "playable", "turbo", "na", "motorcycle" or "diesel"; an absent text leaves the search as it is.
     void SetFilter(std::string_view filter, const std::optional<Text>& search = {});
@@ -34,10 +34,10 @@ public:
     int VisibleCount() const { return _visible; }
 
     struct Entry : GarageEntry {
-        /// In the list.
+        /// The entry's card in the list.
         Element* Card;
     };
-    /// In the order of the list, also those that aren't let through.
+    /// All entries in the order of the list, also those that aren't let through.
     const std::vector<Entry>& Entries() const { return _entries; }
 
 private:
@@ -62,7 +62,7 @@ private:
     Platform::ScrollView* _listScroll;
     Platform::ScrollView* _detailScroll;
     Element* _list;
-    /// In its place when nothing matches.
+    /// Stands in the list's place when nothing matches.
     Label* _none;
     Element* _detail;
 

@@ -58,7 +58,7 @@ private:
     TextInput* _name = nullptr;
     Label* _nameError = nullptr;
     ParamRow* _rotors = nullptr;
-    /// As the tables have them; a rotary engine gets others.
+    /// The texts that the tables have; a rotary engine gets others.
     Text _inlineLabel, _layoutNote;
 
     Label* _headline;

@@ -23,7 +23,7 @@ public:
     /// Shows the tune as it is.
     void RefreshFields();
     void RefreshBody();
-    /// To the factory's gearbox and vehicle.
+    /// Goes back to the factory's gearbox and vehicle, or to its ratios only.
     void Reset(bool ratiosOnly);
 
     ChoiceGrid& Body() const { return *_body; }
@@ -68,7 +68,7 @@ private:
     std::vector<Parameter> _parameters;
     Label* _summary;
     Element* _ratioGrid;
-    /// As many as there ever were gears; those too many are hidden.
+    /// The rows of the gears, as many as were ever needed; those too many are hidden.
     std::vector<Gear> _gears;
     Label* _ratioSummary;
     ChoiceGrid* _road;
@@ -77,7 +77,7 @@ private:
     ChoiceGrid* _body;
     Label* _bodyMeta;
 
-    /// As last shown.
+    /// What the page showed last.
     SessionStamp _shown;
 };
 

@@ -42,7 +42,7 @@ private:
     SoundCard* _sound;
     PresetsCard* _presets;
 
-    /// As last shown.
+    /// What the page showed last.
     SessionStamp _shown;
     float _sinceLive = 0;
 };

@@ -39,7 +39,7 @@ struct EngineVertex {
     glm::vec2 Uv0;
     /// Material, cut group, flags, 0.
     glm::vec4 Part;
-    /// Where the part goes in the exploded view; 0.
+    /// How far the part moves in the exploded view; 0.
     glm::vec4 Explode;
 
     static constexpr Platform::VertexAttribute Attributes[] = {
@@ -135,11 +135,11 @@ public:
     Platform::Bounds ComputeBounds() const;
 
 private:
-    /// For each vertex the first one at its place.
+    /// The first vertex at the place of each vertex.
     std::vector<std::uint32_t> Weld(float epsilon, bool unlessTheyPart) const;
     /// How far a surface may miss its shape, in model units.
     float Tolerance() const { return std::max(0.0f, 1 - Detail) * 0.012f; }
-    /// As many sides as were asked for, or fewer when a circle of this radius needs no more.
+    /// The number of sides that was asked for, or fewer when a circle of this radius needs no more.
     int Sides(float radius, int wanted) const;
     void OrientedTriangle(int a, int b, int c, const glm::vec3& localNormal);
     void OrientedQuad(int a, int b, int c, int d, const glm::vec3& localNormal);

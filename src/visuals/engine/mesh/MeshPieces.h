@@ -13,17 +13,17 @@ namespace Torvane::Visuals {
 struct MeshPieces {
     struct Corner {
         glm::vec3 Position;
-        /// Where it goes in the exploded view.
+        /// How far the corner moves in the exploded view.
         glm::vec3 Explode;
         int CutGroup;
         std::uint32_t Flags;
     };
-    /// By vertex.
+    /// The corner of each vertex.
     std::vector<Corner> Corners;
     std::vector<std::uint32_t> Indices;
-    /// By triangle.
+    /// The piece of each triangle.
     std::vector<std::uint32_t> Piece;
-    /// By piece: shows its inside through an open edge.
+    /// Whether each piece shows its inside through an open edge.
     std::vector<std::uint8_t> IsOpen;
     /// A vertex at each place that has any.
     std::vector<std::uint32_t> Places;

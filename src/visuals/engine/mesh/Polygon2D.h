@@ -17,7 +17,7 @@ Outline& EnsureCounterClockwise(Outline& p);
 std::vector<int> Triangulate(const Outline& poly);
 /// One point for each point, moved outwards with mitred corners; inwards for a negative distance.
 Outline Offset(const Outline& p, float distance);
-/// Without the points that lie no farther than the tolerance from the line that is left.
+/// The outline without the points that lie no farther than the tolerance from the line that is left.
 Outline Simplify(const Outline& p, float tolerance);
 /// Counter-clockwise from the smallest point; sorts the points in place.
 Outline ConvexHull(Outline& points);

@@ -36,7 +36,7 @@ struct Spot {
 /// A point of the housing's inner outline.
 Spot RotaryHousingPoint(double angle, double radius, double eccentricity);
 
-/// In "cranking", "catching", "on" and "stopping".
+/// Whether the engine turns in this state: "cranking", "catching", "on" and "stopping".
 bool IsTurning(std::string_view engineState);
 /// The published crank position, moved on by the time since then.
 double ProjectCrankPhase(double displayCrankDegrees, double rpm, bool turning, bool paused, bool slowMotion, double elapsedMs,

@@ -46,7 +46,7 @@ struct Entry {
     float ClearCoat;
 };
 
-/// As many as the shader holds.
+/// The number of colours that the shader holds.
 inline constexpr int PaletteSize = 24;
 std::array<Entry, PaletteSize> DefaultPalette();
 /// The paint of the valve covers, by the engine's character.

@@ -36,12 +36,12 @@ struct EngineVisualSpec {
     SuperchargerKind Supercharger = SuperchargerKind::None;
     double SuperchargerDriveRatio = 2.4;
     double Bore = 0, Stroke = 0, Radius = 0, Rod = 0;
-    /// From bank to bank along the crank.
+    /// The distance from bank to bank along the crank.
     double BankOffset = 0;
     double StationSpacing = 0;
     // Along the cylinder, from the crank's axis.
     double BoreBottom = 0, DeckHeight = 0;
-    /// From the piston's pin to its crown.
+    /// The distance from the piston's pin to its crown.
     double CompressionHeight = 0;
     int BankCount = 0;
     std::vector<double> BankAngles;

@@ -42,7 +42,7 @@ struct BankInfo {
     glm::quat Rotation{1, 0, 0, 0};
     glm::vec3 Direction{0, 1, 0}, SideX{1, 0, 0};
     int ExhaustSide = 1;
-    /// By rising z. A bank may be empty: it keeps its place but gets no geometry.
+    /// The bank's cylinders by rising z. A bank may be empty: it keeps its place but gets no geometry.
     std::vector<VisualCylinder> Cylinders;
     float Z0 = 0, Z1 = 0;
     glm::vec3 HeadExplode{0}, CamExplode{0}, CoverExplode{0};
@@ -90,7 +90,7 @@ struct ValveDef {
     int TiltSign;
 };
 std::vector<ValveDef> ValveLayout(const EngineVisualSpec& spec, const Dims& d, const BankInfo& bank);
-/// Where a stem that leans to a side from its seat meets the camshaft, across the bank.
+/// The place across the bank where a stem that leans to a side from its seat meets the camshaft.
 float CamX(const Dims& d, float seatX, int tiltSign);
 /// The camshafts' places across a bank, intake first.
 std::array<float, 2> CamXs(const Dims& d, const BankInfo& bank);
