@@ -28,7 +28,7 @@ public:
 
     void StarterEngage();
     void StarterRelease();
-    /// At a sample of the next Render: a compression while cranking, a suck of air while running.
+    /// The engine fires at a sample of the next Render: a compression while cranking, a suck of air while running.
     void OnFiring(int sample);
     void ShiftClunk(bool engage, float strength);
     void Shudder(float strength);

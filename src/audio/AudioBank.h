@@ -76,7 +76,7 @@ public:
     bool HasGroup(std::string_view group) const { return !Group(group).empty(); }
     /// The first clip of this name, or -1.
     std::int32_t Find(std::string_view clipName) const;
-    /// In the order in which they first appear.
+    /// The clips of each group; groups stand in the order in which they first appear.
     const OrderedMap<std::vector<std::int32_t>>& Groups() const { return _groups; }
     std::size_t MemoryBytes() const { return Data.size() * sizeof(std::int16_t); }
 

@@ -40,7 +40,7 @@ struct AudioEventData {
     Physics::ShiftDirection Direction = Physics::ShiftDirection::None;  ///< of ShiftJolt
     bool Flag = false;  ///< Blowoff comes from a shift, Limiter asks for the next gear
 
-    /// None for what does not concern the engine itself.
+    /// The event as the sound engine takes it; none for what does not concern the engine itself.
     static std::optional<AudioEventData> TryConvert(const Physics::SimEvent& event);
 };
 

@@ -12,7 +12,7 @@ public:
 
     void SetLowpass(float fs, float f, float q);
     void SetHighpass(float fs, float f, float q);
-    /// 0 dB at its centre.
+    /// A bandpass with 0 dB at its centre.
     void SetBandpass(float fs, float f, float q);
     void SetPeak(float fs, float f, float q, float gainDb);
     void SetLowShelf(float fs, float f, float gainDb, float slope);

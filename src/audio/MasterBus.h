@@ -55,7 +55,7 @@ public:
     float CompressorReductionDb() const { return Loudness.ReductionDb(); }
     /// The engine's greatest peak of the last quarter of a second.
     float EngineShortPeak() const;
-    /// Where set, gets the share that pops have in the output.
+    /// A block that gets the share that pops have in the output; may be null.
     Block* DebugPopOut = nullptr;
 
 private:

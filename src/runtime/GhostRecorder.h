@@ -9,7 +9,7 @@ namespace Torvane::Runtime {
 /// How a car stands at one moment of a lap: metres, radians, m/s.
 struct GhostSample {
     float X = 0, Y = 0, Heading = 0, SpeedMs = 0, Steer = 0, LatAccel = 0, LongAccel = 0;
-    /// Along the lap.
+    /// The distance along the lap.
     float S = 0;
     bool Braking = false;
 };

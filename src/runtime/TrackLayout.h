@@ -48,7 +48,7 @@ public:
     static constexpr double EndlessPeriodM = 2000;
     /// The straight with which every built-in circuit that closes ends.
     static constexpr double GridStraightM = 160;
-    /// Over which a driver turns in, on both sides of a point.
+    /// The way over which a driver turns in, on both sides of a point.
     static constexpr double TurnInM = 12;
     static constexpr double DirtGrip = 0.62, DirtDragG = 0.03;
 
@@ -68,7 +68,7 @@ public:
     double StepM = 0;
     /// The gap between the end of the chain of pieces and its start.
     double ClosureErrorM = 0;
-    /// Infinite for the endless one.
+    /// The longest straight; infinite for the endless road.
     double LongestStraightM = 0;
     double TightestRadiusM;
     int Samples = 0;

@@ -5,7 +5,7 @@ namespace Torvane::Physics {
 /// rpm × N·m over this is PS in all that the engine delivers; a metric horsepower would have 7023.5.
 inline constexpr double RpmNmPerPs = 7127;
 inline constexpr double KwPerPs = 0.73549875;
-/// Around the engine, absolute. Boost is counted from here.
+/// Absolute pressure around the engine. Boost is counted from here.
 inline constexpr double AtmosphereKpa = 101.3;
 
 /// What the engine delivers at one speed and throttle.

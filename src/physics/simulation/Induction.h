@@ -14,7 +14,7 @@ double SuperchargerBuildUp(const BoostProfile& boost, double rpmFraction, double
 /// The share of the greatest boost with whatever is fitted, 0 without.
 double BoostBuildUp(const InductionConfig& induction, double rpmFraction, double throttle);
 
-/// Given where an exchanged induction changes the torque through charge density and knock.
+/// What an exchanged induction changes of the torque through charge density and knock.
 struct InductionSwap {
     double StockBoostKpa;  ///< of the factory's induction, kPa
     double CompressionRatio;

@@ -9,7 +9,7 @@ namespace Torvane::Physics {
 
 /// Reads a whole JSON text. Throws "JSON: … at offset …" at the first fault, offsets counted in UTF-16 units.
 struct JsonReader {
-    /// With reviveInfinity the texts "__Infinity" and "__-Infinity" become numbers.
+    /// Reads a JSON text. With reviveInfinity the texts "__Infinity" and "__-Infinity" become numbers.
     static JsonValue Parse(std::string_view text, bool reviveInfinity);
 
     static constexpr int MaxDepth = 256;

@@ -56,7 +56,7 @@ public:
     /// The application of this process; null without one.
     static Application* Current();
 
-    /// Before the start it is created together with the others, later at once.
+    /// Adds a component. Before the start it is created together with the others, later at once.
     template <std::derived_from<Component> T, class... Args>
     T& Add(Args&&... args) {
         auto made = std::make_unique<T>(std::forward<Args>(args)...);
@@ -81,7 +81,7 @@ public:
     double Time() const { return _time; }
     /// Frames a second; 0 is as many as the screen shows.
     int TargetFrameRate = 0;
-    /// Otherwise the app rests while its window doesn't have the focus, and slows down while nothing happens.
+    /// The app neither rests while its window lacks the focus nor slows down while nothing happens.
     bool RunsInBackground = false;
     /// Nothing moved in the last frame, and nobody touches anything: the next one may wait.
     bool IsQuiet() const;

@@ -16,7 +16,7 @@ class Shader;
 enum class Cull : std::uint8_t { None, Front, Back };
 enum class Blend : std::uint8_t {
     None,
-    /// Over what is there, by alpha.
+    /// Drawn over what is there, by alpha.
     Alpha,
     /// Added to what is there.
     Add,

@@ -19,7 +19,7 @@ enum class VertexSlot : std::uint8_t { Position, Normal, Colour, Uv0, Uv2, Uv3, 
 struct VertexAttribute {
     VertexSlot Slot;
     std::uint8_t Components;
-    /// Within the vertex, in bytes.
+    /// The part's place within the vertex, in bytes.
     std::uint16_t Offset;
     /// Unsigned bytes that the shader reads as 0 to 1, in place of floats.
     bool Bytes = false;

@@ -66,7 +66,7 @@ public:
         Add(std::move(child));
         return made;
     }
-    /// Out of the tree; it lives on as long as somebody holds it.
+    /// Takes the element out of the tree; it lives on as long as somebody holds it.
     void Remove();
     void Clear();
     void BringToFront();
@@ -100,9 +100,9 @@ public:
     void Set(StyleProperty property, Length value);
     void Set(StyleProperty property, Display value) { Set(property, static_cast<float>(value)); }
     void Set(StyleProperty property, Position value) { Set(property, static_cast<float>(value)); }
-    /// Back to the style sheet's value.
+    /// Gives the property back its value from the style sheet.
     void Unset(StyleProperty property);
-    /// Absent when the property is not set inline.
+    /// The property's own value; absent when only the style sheet sets it.
     std::optional<Length> Inline(StyleProperty property) const;
     /// Moves the element. This and the two below change neither layout nor what was painted.
     void SetTranslate(Length x, Length y);

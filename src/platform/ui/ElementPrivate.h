@@ -66,7 +66,7 @@ struct Element::Private {
 
     std::array<Measure, 4> Measures;
     std::uint8_t MeasureCount = 0, NextMeasure = 0;
-    /// Up to a whole pixel.
+    /// How far the element is scrolled, in whole pixels.
     float ScrollOffset = 0;
 
     bool Has(ClassId id) const { return std::find(Classes.begin(), Classes.end(), id) != Classes.end(); }

@@ -19,7 +19,8 @@ public:
     void CancelAll();
     void Wheel(Point position, float delta);
 
-    /// Down from the root to the target and up again. False when a handler on the way down kept it from the target.
+    /// Sends an event down from the root to the target and up again. False when a handler on the way down kept it from
+    /// the target.
     bool Send(UiEvent& event, Element& target);
     /// Only the element itself hears of the event.
     static void Tell(UiEvent& event, Element& element);

@@ -21,7 +21,7 @@ struct Panel::Private {
     int PixelWidth = 0, PixelHeight = 0;
     float Scale = 1;
     Text OwnClipboard;
-    /// Kept between frames for its memory.
+    /// The changed elements of a frame; kept between frames for its memory.
     std::vector<std::shared_ptr<Element>> Changed;
 
     Panel::Styles Styles;

@@ -22,7 +22,7 @@ public:
     /// The length of the drag strip.
     static constexpr double TrackMeters = Physics::DragRaceM;
 
-    /// Some times a second, while it can be seen.
+    /// Called some times a second, while the card can be seen.
     void Refresh();
 
 private:

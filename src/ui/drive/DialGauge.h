@@ -28,9 +28,9 @@ public:
     /// Red is NaN for none; 0 divisions are the definition's.
     void SetRange(double min, double max, double red, int major = 0);
     void SetLow(double low);
-    /// Back to the definition's scale, all but the low value.
+    /// Gives the dial back its definition's scale, all but the low value.
     void ResetRange() { SetRange(Definition.Min, Definition.Max, Definition.Red); }
-    /// Absent for the definition's own.
+    /// Sets the title; without one the definition's own.
     void SetTitle(const std::optional<Text>& title) { _name.SetText(title.value_or(Definition.Label)); }
 
     /// Once a frame while the dial can be seen. The value is NaN while it isn't known; the digits change at most once in

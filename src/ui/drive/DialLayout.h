@@ -49,7 +49,7 @@ public:
     float UnitFont = 0;                   ///< points, 0 without a unit
     std::vector<Rect> NumberInk;
     Rect ValueInk, UnitInk;
-    /// Otherwise the dial is too small, and value and unit cover something.
+    /// Value and unit have their place. In a dial that is too small they cover something.
     bool ReadoutFits = false;
 
     static float TextEm(std::string_view text);

@@ -44,9 +44,9 @@ public:
     /// The picture's new size, in pixels.
     Event<Size> SizeChanged;
 
-    /// Over the picture, under the chips.
+    /// The layer over the picture and under the chips.
     Element& Overlay() const { return *_overlay; }
-    /// Across the top of the overlay, for the page's titles.
+    /// The top of the overlay, for the page's titles.
     Element& TitleSlot() const { return *_titleSlot; }
 
     EngineStructureMode Mode() const { return _mode; }

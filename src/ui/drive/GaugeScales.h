@@ -12,7 +12,7 @@ struct Scale {
     int Majors;
 };
 
-/// Up to at least this value.
+/// A scale from 0 to at least this value.
 Scale NiceMax(double value, int maxMajors);
 /// The tachometer's scale, in thousands, up to one division beyond the redline.
 Scale TachScale(double redline);

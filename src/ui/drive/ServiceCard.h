@@ -20,7 +20,7 @@ public:
     /// Without a session there are no fuel settings.
     ServiceCard(DriveController& controller, std::function<void(bool)> setLifetime, TuneSession* session);
 
-    /// Some times a second, while it can be seen.
+    /// Called some times a second, while the card can be seen.
     void Refresh();
 
 private:

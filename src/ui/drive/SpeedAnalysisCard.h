@@ -12,7 +12,7 @@ class SpeedAnalysisCard : public Element {
 public:
     explicit SpeedAnalysisCard(DriveController& controller);
 
-    /// Some times a second, while it can be seen.
+    /// Called some times a second, while the card can be seen.
     void Refresh();
 
 private:

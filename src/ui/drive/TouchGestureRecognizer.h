@@ -33,7 +33,7 @@ public:
 
     // What the last frame came to
     Platform::Point Orbit;
-    /// Below 1 while the fingers spread.
+    /// The factor of the distance: below 1 while the fingers spread.
     float Zoom = 1;
     Platform::Point Pan;
     bool Reset = false;

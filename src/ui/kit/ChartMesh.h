@@ -18,7 +18,7 @@ public:
     using Rect = Platform::Rect;
     using Color32 = Platform::Color32;
 
-    /// So that every index fits 16 bits.
+    /// The most vertices, so that every index fits 16 bits.
     static constexpr int MaxVertices = 60000;
 
     ChartMesh();

@@ -22,7 +22,7 @@ public:
     std::span<const Point> Points(int path) const;
 
     void Bezier(int path, Point a, Point b, Point c, Point d);
-    /// Along the straight lines between the knots, evenly spaced; there is at least one knot.
+    /// Leads a path along the straight lines between the knots, evenly spaced; there is at least one knot.
     void Through(int path, std::span<const Point> knots);
     void Measure(int path);
 

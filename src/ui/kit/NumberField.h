@@ -15,7 +15,7 @@ public:
     explicit NumberField(const Text& unit = {}, bool allowEmpty = false);
 
     Platform::TextField& Input;
-    /// Otherwise an emptied field gets its last text back.
+    /// The field may stay empty; otherwise it gets its last text back.
     bool AllowEmpty;
     /// Once for an edit that changed the text.
     Event<Text> Committed;

@@ -48,7 +48,7 @@ private:
 class HoldButton : public PressButton {
 public:
     explicit HoldButton(const Text& text, std::string_view variant = {}, std::string_view extraClasses = {});
-    /// 0 to 1
+    /// Fills the button so far, 0 to 1.
     void SetProgress(float value);
 
 private:

@@ -15,7 +15,7 @@ public:
 
     /// Drags of the mouse on the picture count, too, while no finger touches the screen.
     void FollowMouse(Element& picture, const TouchControlRouter& touches);
-    /// Behind the car, as a race begins.
+    /// Puts the view back behind the car, as a race begins.
     void Reset();
     /// A finger or the mouse holds the view.
     bool Held() const { return _holder.has_value(); }

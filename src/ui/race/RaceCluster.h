@@ -21,7 +21,7 @@ private:
     std::array<Element*, 10> _lamps;
     NumberLabel* _speed;
     Label* _gear;
-    /// Into the lamps' flashing, in seconds.
+    /// The time since the lamps began to flash, in seconds.
     float _blink = 0;
 };
 

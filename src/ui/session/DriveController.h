@@ -84,7 +84,7 @@ public:
     bool SimulationDrivesThrottle() const;
 
     // Throttle, brake and gears
-    /// Percent, by whoever drives the scene. Pages have SetThrottleFromPointer.
+    /// Opens the throttle so far, in percent, for whoever drives the scene. Pages have SetThrottleFromPointer.
     void WriteThrottle(double value);
     void SetKeyThrottle(bool held);
     void PointerThrottle(bool begin);

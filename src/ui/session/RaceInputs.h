@@ -22,7 +22,7 @@ public:
     double Steer() const;
 
     void HoldBrake(bool wanted);
-    /// Towards this percentage, for the seconds since the last time.
+    /// Moves the throttle towards this percentage, for the seconds since the last time.
     void MoveThrottle(double target, double dt);
     /// It moves on from there.
     void CloseThrottle();

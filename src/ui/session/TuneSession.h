@@ -53,7 +53,7 @@ public:
 
     DriveController& Controller;
     TuneStorage& Storage;
-    /// Some time after the last change that can be heard: the sound has to be made anew from the tune.
+    /// Told some time after the last change that can be heard: the sound has to be made anew from the tune.
     Event<> SoundChanged;
     DynoCurveCache Dyno;
 
@@ -195,7 +195,7 @@ private:
     /// The same, when the simulated engine changed.
     void EngineNoted();
     StructuralDraft& EnsureDraft();
-    /// More than the choice of an engine.
+    /// The draft changes more than the choice of an engine.
     bool HasStructuralEdits() const;
     void FinishReload();
     int CurrentGear() const;

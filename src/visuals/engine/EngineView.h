@@ -50,7 +50,8 @@ public:
     /// The colour behind the engine, in display values.
     Platform::Color Background{0.035f, 0.05f, 0.07f, 1};
     EngineViewMode InitialMode = EngineViewMode::Cutaway;
-    /// Else the picture lies on the screen, below the interface. Has its effect with the next SetViewportSize.
+    /// Draws into a texture; otherwise the picture lies on the screen, below the interface. Has its effect with the
+    /// next SetViewportSize.
     bool RenderToTexture = true;
 
     Event<> ModelChanged;

@@ -34,7 +34,7 @@ private:
     /// A line across the road. The road is built between one row and the next.
     struct Row {
         glm::vec3 Middle, Left;
-        /// Along the track.
+        /// The distance along the track.
         float Stripe;
         bool Kerb;
         /// Left, right.

@@ -23,7 +23,7 @@ struct ChartEngine {
     struct Entry {
         int Cyl = 0;
         double Deg = 0;
-        /// Into Banks.
+        /// The cylinder's bank, an index into Banks.
         int Bank = 0;
         /// "3", "L3", "L5–6", "转1"
         Text Label;
@@ -55,7 +55,7 @@ struct ChartEngine {
     std::vector<BankInfo> Banks;
     /// The entries of each exhaust collector, by rising cylinder number.
     std::vector<std::vector<int>> Groups;
-    /// More than there are entries where one stands for several.
+    /// The number of cylinders: more than there are entries where one stands for several.
     int PhysicalCylinders = 0;
     /// The shortest time from one firing to the next; those at once don't count.
     double MinGapDeg = Cycle;

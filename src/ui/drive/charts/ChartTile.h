@@ -49,7 +49,7 @@ public:
     void SetPixelsPerPoint(float pixels);
     /// Draws the present moment.
     void Tick(const ChartContext& context);
-    /// Less often than the drawing; writes texts.
+    /// Writes texts; called less often than the drawing.
     virtual void TickText(const ChartContext& context) { (void)context; }
 
 protected:

@@ -24,7 +24,7 @@ protected:
 
 private:
     std::size_t PointCount() const;
-    /// Into the plot, from values and the tops of their scales.
+    /// The place in the plot of a value, by the tops of the scales.
     Point At(double rpm, double value, double top) const;
     void DrawCurve(ChartMesh& mesh, std::span<const double> values, double top, float width, const Color& color);
     Text PeakText() const;

@@ -29,7 +29,7 @@ private:
     /// The pipe of each entry of the engine.
     ChartPaths _runners;
     float _runnerWidth = 3;
-    /// More groups share the last one.
+    /// The places of the collectors; more groups share the last one.
     std::array<Point, 8> _collectors;
     std::size_t _collectorCount = 0;
     Label* _temperature;

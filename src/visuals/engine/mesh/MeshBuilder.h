@@ -22,9 +22,9 @@ namespace Torvane::Visuals {
 enum class PartFlags : std::uint32_t {
     None = 0,
     Casing = 1,
-    /// Bolted on from outside.
+    /// The part is bolted on from outside.
     Accessory = 2,
-    /// Never painted as cut metal.
+    /// The part is never painted as cut metal.
     NoSection = 8,
 };
 constexpr PartFlags operator|(PartFlags a, PartFlags b) {

@@ -14,7 +14,7 @@ inline constexpr double IntakeOpen = 345, IntakeClose = 578, ExhaustOpen = 138, 
 /// NaN stays NaN.
 double Clamp(double value, double min, double max);
 double Finite(double value, double fallback);
-/// Into 0 up to the period.
+/// The value moved by whole periods to between 0 and the period.
 double Wrap(double value, double period);
 
 struct SliderCrank {

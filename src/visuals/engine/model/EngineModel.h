@@ -56,7 +56,7 @@ struct ValveSlot {
     bool Intake = false;
     /// The place of the head's face when the valve is closed.
     glm::vec3 Seat{0};
-    /// Along the stem, away from the chamber.
+    /// The direction of the stem, away from the chamber.
     glm::vec3 Axis{0};
     glm::quat Rotation{1, 0, 0, 0};
     float HeadScale = 1;

@@ -83,7 +83,7 @@ inline glm::vec3 BankPoint(float angle, float x, float y, float z) {
 }
 
 struct ValveDef {
-    /// Across the bank, and along the crank from the cylinder's middle.
+    /// The valve's place across the bank, and along the crank from the cylinder's middle.
     float X, Z;
     bool Intake;
     /// The side to which the stem leans.
@@ -95,7 +95,7 @@ float CamX(const Dims& d, float seatX, int tiltSign);
 /// The camshafts' places across a bank, intake first.
 std::array<float, 2> CamXs(const Dims& d, const BankInfo& bank);
 
-/// Along the crank. The first and the last lie at the end plates.
+/// The places of the main bearings along the crank. The first and the last lie at the end plates.
 std::vector<float> MainJournalZ(const ModelBuild& build);
 /// The outline on which a flat tappet follows the valve's lift; the nose points to -y.
 Polygon2D::Outline CamProfile(const Dims& d);
