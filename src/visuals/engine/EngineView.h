@@ -118,8 +118,8 @@ private:
     void ReleaseCamera();
     void ShowOnScreen();
     void FollowTune(const Runtime::SimFrame& frame);
-    /// A picture in which nothing moves isn't drawn again.
-    void RestWhenStill(float seconds);
+    /// A picture that would look like the last one isn't drawn.
+    void RestWhenStill();
     void UpdateFraming(bool instant);
     void FrameFrom(const glm::vec3& cameraPosition, bool instant);
     void ApplyQuality();
@@ -150,13 +150,15 @@ private:
     struct Seen {
         glm::vec3 Position{0}, Forward{0};
         double CrankDegrees = 0;
-        bool DamageFailed = false;
+        /// In hundredths, and the valve's angle in degrees.
+        int ExhaustGlow = 0, Afterfire = 0, Throttle = 0;
+        int Layer = 0;
+        bool DamageFailed = false, Moves = false;
         bool operator==(const Seen&) const = default;
     };
     Seen _seen;
-    /// The picture has to be drawn anew, though nothing may have moved.
+    /// Something looks different than in the last picture.
     bool _changed = true;
-    float _stillSeconds = 0;
     /// The simulation's engine and the tune's when the tune was last read.
     std::pair<Text, Text> _readFor;
     /// Models that could not be built.

@@ -199,6 +199,10 @@ TEST(EngineView, FollowsViewportAndQuality) {
         app.Frames();
         EXPECT_TRUE(view.IsDrawing()) << what;
     }
+    // A window without the focus is resized, but gets no frame in which the engine could be asked again.
+    app.Wait(4);
+    view.SetViewportSize(80, 64);
+    EXPECT_TRUE(view.IsDrawing());
 }
 
 TEST(EngineView, ShowsAFrameAtOnceOnTheScreen) {
