@@ -48,6 +48,26 @@ TEST(EngineModel, HasItsPartsAndCutGroups) {
     }
 }
 
+TEST(EngineModel, ARotaryShowsWhatBlowsIntoIt) {
+    const std::string rotary = R"({"layout":"rotary","geometryKind":"rotary","physicalRotors":2,)";
+    EXPECT_EQ(Build(rotary + R"("supercharger":{"type":"screw"}})")->ScrewPositions.size(), 2u);
+    const auto centrifugal = Build(rotary + R"("supercharger":{"type":"centrifugal"}})");
+    ASSERT_EQ(centrifugal->TurboSlots.size(), 1u);
+    EXPECT_TRUE(centrifugal->TurboSlots[0].Centrifugal);
+
+    // Many turbochargers reach no higher and no lower than two.
+    const auto heights = [&](int turbos) {
+        const auto model = Build(rotary + R"("turbo":true,"turboCount":)" + std::to_string(turbos) + "}");
+        float low = 1e6f, high = -low;
+        for (const TurboSlot& turbo : model->TurboSlots) {
+            low = std::min(low, turbo.WheelPosition.y);
+            high = std::max(high, turbo.WheelPosition.y);
+        }
+        return std::pair(low, high);
+    };
+    EXPECT_EQ(heights(7), heights(2));
+}
+
 TEST(EngineModel, ExtremeBuildsHaveNoBrokenVertex) {
     const std::pair<const char*, const char*> builds[] = {
         {R"({"layout":"v8","cylinders":8})", R"({"boreMm":10,"strokeMm":300})"},

@@ -65,8 +65,15 @@ TEST(EngineVisualSpec, CylindersFindTheirBanks) {
 TEST(EngineVisualSpec, ReadsWhatShapesTheEngine) {
     EXPECT_DOUBLE_EQ(Spec("{}", R"({"boreMm":500})").Bore, 3.5);
     EXPECT_DOUBLE_EQ(Spec("{}", R"({"boreMm":"95"})").Bore, 0.86);
+    EXPECT_DOUBLE_EQ(Spec("{}", R"({"boreMm":-5})").Bore, 0.1);
+    const EngineVisualSpec ship = Spec("{}", R"({"boreMm":900,"strokeMm":2700,"rodLengthMm":4050})");
+    EXPECT_NEAR(ship.Stroke / ship.Bore, 3, 1e-9);
+    EXPECT_NEAR(ship.Rod / ship.Stroke, 1.5, 1e-9);
     const EngineVisualSpec v12 = Spec(R"({"layout":"v","character":"v12","cylinders":12})");
     EXPECT_NEAR(std::abs(v12.BankAngles[0]), 32.5 * Degree, 1e-9);
+    // The four rows of any W stand side by side.
+    const EngineVisualSpec narrow = Spec(R"({"customLayout":"w","cylinders":8,"bankAngleDeg":15})");
+    for (std::size_t i = 1; i < 4; ++i) EXPECT_GE(narrow.BankAngles[i] - narrow.BankAngles[i - 1], 44.9 * Degree);
     EXPECT_TRUE(Spec(R"({"fuel":"diesel"})").Diesel);
     EXPECT_FALSE(Spec(R"({"turbo":true})", "null", R"({"mode":"na"})").Turbo);
     const std::pair<const char*, EngineArchitecture> singles[] = {

@@ -50,6 +50,19 @@ struct BankInfo {
     glm::vec3 Local(float x, float y, float z) const { return Rotation * glm::vec3(x, y, 0) + glm::vec3(0, 0, z); }
 };
 
+/// The box that feeds the intake ports, with its axis along the crank.
+struct Plenum {
+    /// Away from the crank.
+    glm::vec3 Direction{0, 1, 0};
+    glm::vec2 Center{0};
+    float ZLow = 0, ZHigh = 0;
+    int CutGroup = -1;
+    glm::vec3 Explode{0};
+    glm::quat Turn{1, 0, 0, 0};
+
+    glm::vec3 At(float z) const { return {Center, z}; }
+};
+
 struct ModelBuild {
     EngineVisualSpec& Spec;
     Dims D;
@@ -123,6 +136,8 @@ void BuildTurbo(ModelBuild& build, const BankInfo& bank, const glm::vec3& center
                 int channel, bool crowded);
 void BuildCompressor(ModelBuild& build, const glm::vec3& center, const glm::vec3& explode, bool centrifugal, int cutGroup,
                      int channel);
+/// The one that the engine has, if any. Turbochargers have to stand already.
+void BuildSupercharger(ModelBuild& build, const Plenum& plenum);
 
 /// A scroll in the plane of its center that winds 320° and grows from the first pipe radius to the second.
 void Volute(MeshBuilder& builder, const glm::vec3& center, float spiralR, float spiralGrow, float r0, float r1, float endDeg,

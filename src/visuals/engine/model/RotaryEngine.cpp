@@ -159,6 +159,8 @@ struct RotaryBuild {
 void BuildRotary(ModelBuild& build) {
     EngineModel& model = build.Model;
     model.RotorExplodeSpread = 1.1f;
+    // Only the housings open.
+    build.CrankGroup = -1;
     for (const VisualCylinder& rotor : build.Spec.Cylinders) model.RotorZ.push_back(static_cast<float>(rotor.Z));
     const std::vector<float>& z = model.RotorZ;
 
