@@ -163,6 +163,7 @@ private:
     Clock::time_point _touchedAt, _aliveAt;
     /// The last picture was begun then.
     Clock::time_point _drawnAt;
+    /// A picture was put off by a frame, for what was pressed.
     bool _awaitsAnswer = false;
 };
 

@@ -141,6 +141,32 @@ TEST_F(Pixels, NothingShowsOutsideAScrollViewOrARoundElement) {
     EXPECT_EQ(At(60, 25).G, 0) << "the border itself is not covered";
 }
 
+/// Steps paint only what changed, and nothing that a layer above hides.
+TEST_F(Pixels, APictureMadeInStepsIsTheOneMadeAtOnce) {
+    Element& dot = Root.Make("dot");
+    for (const char* cover : {"plain", "round", "faint", "turned", "framed"}) Root.Make(cover);
+    Root.Make("porthole").Make("inside");
+    Show(
+        ".dot{left:0;top:0;width:3px;height:3px;background:white}"
+        ".plain{left:5px;top:5px;width:20px;height:20px;background:#00f}"
+        ".round{left:35px;top:2px;width:60px;height:60px;background:#f00;border-radius:30px}"
+        ".faint{left:5px;top:30px;width:25px;height:25px;background:#0f0;opacity:0.5}"
+        ".turned{left:8px;top:65px;width:25px;height:25px;background:#00f;rotate:30deg}"
+        ".framed{left:50px;top:65px;width:34px;height:30px;background:#00f;border:8px solid rgb(255 0 0 / 50%)}"
+        ".porthole{left:110px;top:5px;width:80px;height:80px;overflow:hidden;border-radius:40px}"
+        ".inside{inset:-10px;background:#0f0}");
+    App.Resize(200, 100);
+    for (int y = 0; y < 97; y += 3)
+        for (int x = 0; x < 197; x += 3) {
+            dot.SetTranslate(static_cast<float>(x), static_cast<float>(y));
+            App.Frame(0);
+            const auto inSteps = App.Picture();
+            App.Resize(200, 100);
+            App.Frame(0);
+            ASSERT_TRUE(inSteps == App.Picture()) << x << ", " << y;
+        }
+}
+
 TEST_F(Pixels, APictureStandsUprightWhicheverWayItsRowsRun) {
     GLuint texture = 0;
     const std::uint8_t rows[] = {255, 0, 0, 255, 0, 0, 255, 255};
