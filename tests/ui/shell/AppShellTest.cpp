@@ -10,11 +10,13 @@
 #include "platform/audio/AudioOutput.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "platform/system/Settings.h"
 #include "ui/drive/DriveApp.h"
 #include "ui/drive/MobileConsole.h"
 #include "ui/kit/ParamRow.h"
 #include "ui/kit/UiSettings.h"
 #include "ui/race/RaceScreen.h"
+#include "ui/session/TuneStorage.h"
 #include "visuals/engine/EngineView.h"
 
 using namespace Torvane;
@@ -238,6 +240,18 @@ TEST(AppShell, SettingsHoldAtOnce) {
     }
     app.Click("流畅");
     EXPECT_TRUE(app.Find("当前生效：流畅"));
+
+    // A dragged volume is written when the knob is let go.
+    const auto written = [] { return Platform::Files::ReadText(Platform::Folders::Settings() / "settings.txt"); };
+    const std::string before = written();
+    app.Press(app.In(".settings-section .range-slider", 0.2f));
+    app.MoveTo(app.In(".settings-section .range-slider", 0.9f));
+    const float dragged = UiSettings::SoundVolume();
+    EXPECT_GT(dragged, 1);
+    EXPECT_EQ(written(), before);
+    app.Lift();
+    Platform::Settings::Reload();
+    EXPECT_EQ(UiSettings::SoundVolume(), dragged);
 }
 
 TEST(AppShell, ARiskyStartIsTheUsersDecision) {
@@ -299,6 +313,18 @@ TEST(AppShell, ALaunchThatDiedIsExplained) {
     EXPECT_NE(TestApp::Texts(*shell.Modals()).find("Torvane-启动失败前的调校-"), std::string::npos);
     app.Click("知道了");
     EXPECT_FALSE(shell.Modals()->IsOpen());
+}
+
+TEST(AppShell, SavesThatCannotBeReadAreToldOnce) {
+    TestApp app({.Width = 800, .Height = 600, .Scale = 0.5f});
+    const auto saves = Platform::Folders::Persistent() / "saves";
+    Platform::Files::CreateFolder(saves);
+    Platform::Files::WriteText(saves / "tunes.json", "[{\"name\":\"precious\"");
+    app.App.Add<Runtime::TorvaneRunner>();
+    app.App.Add<AppShell>();
+    app.Frames(3);
+    app.Click("知道了");
+    EXPECT_FALSE(TuneStorage().PresetsDamaged()) << "the next launch has nothing to tell";
 }
 
 TEST(AppShell, TheConsoleIsForSmallTouchScreens) {
