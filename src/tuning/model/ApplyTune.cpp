@@ -33,19 +33,6 @@ std::optional<Text> KeyOf(const JsonValue& table, const JsonValue& value) {
 
 Text TextOf(const JsonValue& value) { return Js::Str(value).value_or(""); }
 
-/// The build as it was stored. What the user did not edit is today's factory's; in an edited build that holds for the stroke,
-/// where it equals a stock value that was corrected since.
-JsonValue WithoutOldFactory(const JsonValue& factoryProfile, const EngineBuild& factory, const JsonValue& saved, bool edited) {
-    if (!edited) {
-        const JsonValue build = factory.ToJson();
-        // Naming an engine is no edit.
-        return saved["name"].IsString() ? build.Set("name", saved["name"]) : build;
-    }
-    const JsonValue stroke = saved["strokeMm"];
-    if (!stroke) return saved;
-    return Js::Spread({saved, TuningAppBehavior::MapWebStock(factoryProfile, Js::Obj().Set("strokeMm", stroke), false)});
-}
-
 /// Before version 16 a tune held the custom engine's build and of every other engine only speeds, bore and stroke.
 bool IsLegacy(const JsonValue& snapshot) {
     const JsonValue builds = snapshot["engineBuildByEngine"];
@@ -159,14 +146,27 @@ private:
 
 }  // namespace
 
+/// Of the values that the user did not edit, the factory's are today's. In an edited build that can be told of the stroke
+/// alone, where it equals a stock value that was corrected since.
+JsonValue TuningModel::WithoutOldFactory(const Text& id, const JsonValue& saved, bool edited) const {
+    if (!edited) {
+        const JsonValue build = Catalog.FactoryEngineBuilds.At(id).ToJson();
+        // Naming an engine is no edit.
+        return saved["name"].IsString() ? build.Set("name", saved["name"]) : build;
+    }
+    const JsonValue stroke = saved["strokeMm"];
+    if (!stroke) return saved;
+    const JsonValue& profile = Catalog.FactoryEngineProfiles.At(id);
+    return Js::Spread({saved, TuningAppBehavior::MapWebStock(profile, Js::Obj().Set("strokeMm", stroke), false)});
+}
+
 bool TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, bool edited, SnapshotSource source) {
     const EngineBuild& factory = Catalog.FactoryEngineBuilds.At(id);
     EngineBuild build = factory;
     bool valid = true;
     try {
-        const JsonValue& profile = Catalog.FactoryEngineProfiles.At(id);
         const bool sameRun = source == SnapshotSource::SameRun;
-        build = ValidateCustomBuild(sameRun ? saved : WithoutOldFactory(profile, factory, saved, edited), factory, {});
+        build = ValidateCustomBuild(sameRun ? saved : WithoutOldFactory(id, saved, edited), factory, {});
     } catch (const TuningError&) {
         valid = edited = false;
     } catch (const std::invalid_argument&) {

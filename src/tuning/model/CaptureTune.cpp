@@ -1,4 +1,5 @@
 #include <chrono>
+#include <vector>
 
 #include "physics/values/Js.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -84,6 +85,15 @@ JsonValue TuningModel::StoredForm(const JsonValue& snapshot, SnapshotSource sour
     };
     for (const char* part : {"engineBuildByEngine", "engineBuildDirtyByEngine", "engineTuning", "engineGeometry"})
         keep(part, buildIsEdited);
+    if (source != SnapshotSource::SameRun) {
+        // In this form an old factory value would count as chosen.
+        const JsonValue kept = stored["engineBuildByEngine"];
+        for (const Text& id : std::vector<Text>(kept.Keys())) {
+            const JsonValue marked = dirty[id.View()];
+            if (Catalog.HasEngine(id))
+                kept.Set(id, WithoutOldFactory(id, kept[id.View()], Js::IsNullish(marked) || marked.Truthy()));
+        }
+    }
     const auto differsFrom = [](const JsonValue& usual) {
         return [usual = usual.ToString()](const Text&, const JsonValue& value) { return value.ToString() != usual; };
     };

@@ -160,17 +160,30 @@ TEST(SavedTune, OldVersionsAreTakenOver) {
 }
 
 TEST(SavedTune, CorrectedStockValuesFollowWhereTheUserChangedNothing) {
+    using Source = TuningModel::SnapshotSource;
     // The file's rotary stroke of 80 mm was corrected since.
     const double corrected = DeliveredCatalog().FactoryEngineBuilds.At("rotary").StrokeMm;
-    const auto strokeAfter = [](bool edited, TuningModel::SnapshotSource source) {
+    struct Case {
+        bool Edited;
+        /// When the tune got the form that tells edits; before that nobody knows where the 80 mm are from.
+        std::optional<Source> Stored;
+        Source Read;
+        double Stroke;
+    };
+    const Case cases[] = {{false, {}, Source::Stored, corrected},
+                          {true, {}, Source::Stored, corrected},
+                          {true, {}, Source::SameRun, 80},
+                          {true, Source::SameRun, Source::Stored, 80},
+                          {true, Source::SameRun, Source::Imported, 80},
+                          {true, Source::Stored, Source::Stored, corrected}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(&c - cases);
         TuningModel model = DefaultTune("rotary");
         JsonValue saved = Saved(model);
         saved["engineBuildByEngine"]["rotary"].Set("strokeMm", 80);
-        saved["engineBuildDirtyByEngine"].Set("rotary", edited);
-        model.ApplyTuneSnapshot(saved, source);
-        return model.CurrentEngineBuild().StrokeMm;
-    };
-    EXPECT_EQ(strokeAfter(false, TuningModel::SnapshotSource::Stored), corrected);
-    EXPECT_EQ(strokeAfter(true, TuningModel::SnapshotSource::Stored), corrected);
-    EXPECT_EQ(strokeAfter(true, TuningModel::SnapshotSource::SameRun), 80);
+        saved["engineBuildDirtyByEngine"].Set("rotary", c.Edited);
+        if (c.Stored) saved = model.StoredForm(saved, *c.Stored);
+        model.ApplyTuneSnapshot(saved, c.Read);
+        EXPECT_EQ(model.CurrentEngineBuild().StrokeMm, c.Stroke);
+    }
 }
