@@ -149,7 +149,12 @@ bool TuneStorage::DeletePreset(std::string_view name) {
 JsonValue TuneStorage::ReadDraft() const {
     if (SkipRestore) return {};
     const JsonValue stored = ReadJson(DraftFile);
-    return TuningModel::IsTuneSnapshot(stored) ? stored : JsonValue();
+    // Older tunes lack some of the lists by engine; what is no list can't be read.
+    constexpr const char* Lists[] = {"engineBuildByEngine", "engineBuildDirtyByEngine", "vehicleTuningByEngine"};
+    const bool readable = TuningModel::IsTuneSnapshot(stored) && std::ranges::all_of(Lists, [&](const char* list) {
+                              return !stored[list] || stored[list].IsObject();
+                          });
+    return readable ? stored : JsonValue();
 }
 
 bool TuneStorage::HasDraft() const { return !SkipRestore && Files::Exist(_data / DraftFile); }

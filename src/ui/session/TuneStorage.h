@@ -40,6 +40,7 @@ public:
 
     // Named saves, the latest first
     const std::vector<JsonValue>& Presets() const { return _presets; }
+    std::vector<JsonValue>& Presets() { return _presets; }
     /// Some could not be read. Their file is kept aside before it is overwritten.
     bool PresetsDamaged() const { return _presetsDamage != Damage::None; }
     bool SavePresets();

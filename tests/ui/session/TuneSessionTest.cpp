@@ -114,6 +114,8 @@ TEST(TuneSession, WhileTheEngineRunsItsStructureWaitsInADraft) {
     f.Session.Tick(0);
     EXPECT_EQ(f.LastSaid(), "未完成载入：正在载入，请稍候");
     ASSERT_TRUE(f.Session.HasDraft());
+    f.Session.Flush();
+    EXPECT_EQ(Js::Num(f.Storage.ReadDraft()["engineBuildByEngine"]["v8"], "strokeMm"), stroke - 2);
     ASSERT_TRUE(f.RunUntil(30, [&] { return other->IsDone; }));
 
     f.Session.Apply();
@@ -145,6 +147,33 @@ TEST(TuneSession, WhileTheEngineRunsItsStructureWaitsInADraft) {
     f.Session.Discard();
     EXPECT_EQ(f.LastSaid(), "已撤销未应用的修改。");
     EXPECT_FALSE(f.Session.Invincible());
+}
+
+TEST(TuneSession, NothingOfADraftIsForgotten) {
+    const TempStorage files;
+    SessionFixture f;
+    ASSERT_TRUE(f.StartEngine());
+    const TuneSession::StructuralDraft live = f.Session.SeedDraft("v8");
+    f.Session.SetInduction("supercharger");
+    f.Session.SetBuildValue("strokeMm", live.Build.StrokeMm - 2);
+    f.Session.SetInvincible(true);
+    f.Session.SetMaterial("seal", "dlc");
+    f.Session.SetDurability("short");
+    const TuneSession::StructuralDraft draft = *f.Session.Draft();
+    ASSERT_TRUE(draft.Build != live.Build && draft.BuildDirty && draft.Invincible && draft.Induction != live.Induction &&
+                draft.Materials != live.Materials && draft.Durability != live.Durability);
+
+    // A model that gets it has all that a captured tune gets.
+    Tuning::TuningModel model(f.Model.Catalog, f.Model.State.Clone());
+    draft.ApplyTo(model);
+    const JsonValue tune = model.CaptureTune("", 0);
+    const std::string applied = tune.ToString();
+    TuneSession::Merge(tune, draft);
+    EXPECT_EQ(tune.ToString(), applied);
+
+    f.Session.Apply();
+    ASSERT_TRUE(f.FinishReload());
+    EXPECT_TRUE(f.Session.SeedDraft("v8") == draft);
 }
 
 TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
