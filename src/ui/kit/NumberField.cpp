@@ -3,10 +3,29 @@
 #include <cmath>
 
 #include "base/Rounding.h"
+#include "base/Utf16.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 
 namespace Torvane::UI {
+
+namespace {
+
+/// Chinese keyboards also write the characters of a number in full width: "１２．５".
+std::string WithoutFullWidth(std::string_view typed) {
+    constexpr char32_t First = U'！', Last = U'～';
+    std::string text;
+    for (std::size_t at = 0, length = 0; at < typed.size(); at += length) {
+        const char32_t character = DecodeUtf8(typed, at, length);
+        if (character >= First && character <= Last)
+            text += static_cast<char>(character - First + '!');
+        else
+            text += typed.substr(at, length);
+    }
+    return text;
+}
+
+}  // namespace
 
 NumberField::NumberField(const Text& unit, bool allowEmpty)
     : Element("number-field"), Input(Make<Platform::TextField>("number-field__input")), AllowEmpty(allowEmpty) {
@@ -35,13 +54,14 @@ void NumberField::SetText(const Text& text) {
 }
 
 void NumberField::Commit(std::string_view typed) {
-    const Text text = Physics::Js::TrimJs(typed);
+    const Text text = WithoutFullWidth(Physics::Js::TrimJs(typed));
     if (text == _shown) return;
     if (text.Empty() && !AllowEmpty) {
         Input.SetValue(_shown);
         return;
     }
     _shown = text;
+    Input.SetValue(text);
     Committed(text);
 }
 

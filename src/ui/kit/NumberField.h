@@ -8,7 +8,7 @@
 
 namespace Torvane::UI {
 
-/// A box for a typed number. It hands on the text as it was typed: its owner makes a number of it and judges it.
+/// A box for a typed number. It hands on the typed text: its owner makes a number of it and judges it.
 class NumberField : public Element {
 public:
     /// A field without a unit where that text is empty.
