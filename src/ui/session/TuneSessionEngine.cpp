@@ -38,7 +38,10 @@ JsonValue TuneSession::FactoryProfile(const std::optional<Text>& id) const {
 }
 
 Text TuneSession::EngineName(const std::optional<Text>& id) const {
-    return NeutralNames::Engine(id ? *id : EngineId(), FactoryProfile(id));
+    const Text& engine = id ? *id : EngineId();
+    const Tuning::EngineBuild* build =
+        _draft && _draft->EngineId == engine ? &_draft->Build : Model().State.EngineBuildByEngine.Find(engine);
+    return EngineInfo::NameOf(Model().Catalog, engine, build ? build->Name : Text());
 }
 
 bool TuneSession::IsDiesel() const { return Model().AppDieselModel(EngineId()); }

@@ -176,7 +176,7 @@ void VehiclePage::RefreshFields() {
     const std::string gearbox = NeutralNames::Gearbox(engineId, vehicle.Label().value_or("")).Str();
     const TuneSession::StructuralDraft* draft = _session.Draft();
     Ui::Set(*_engineLine,
-            "当前发动机：" + NeutralNames::Engine(engineId, model.CurrentProfile()).Str() + " · 变速箱：" + gearbox +
+            "当前发动机：" + _drive.Engine.Name.Str() + " · 变速箱：" + gearbox +
                 (draft && draft->EngineId != engineId ? "（工坊里待应用的发动机切换生效后，这里显示新发动机的参数）" : ""));
     _mode->SetValue(_drive.Automatic() ? "auto" : "manual");
     for (const Parameter& parameter : _parameters) ShowParameter(parameter);
