@@ -49,6 +49,7 @@ void AppShell::Update(float seconds) {
     _orientation.Tick(seconds);
     TickPage(seconds);
 
+    _readSeconds += seconds;
     if (_toastSeconds > 0) {
         _toastSeconds -= seconds;
         if (_toastSeconds <= 0) _toast->RemoveClass("is-visible");

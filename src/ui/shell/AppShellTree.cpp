@@ -71,6 +71,7 @@ void AppShell::BuildTree() {
     _root->AddClass("app-root");
 
     _app = &Ui::Box("app", *_root);
+    _app->On(EventType::FocusOut, [this](UiEvent&) { _readSeconds = 0; });
     BuildTopBar();
     BuildPages();
     BuildFaultBanner();
