@@ -17,8 +17,11 @@ public:
     TouchControlRouter& Touches() { return _touches; }
     void ShowKeyboardHint(bool visible) { Ui::Show(*_hint, visible); }
 
+    /// Takes starter, brake and throttle from whoever holds them.
+    void ReleaseControls();
+
     /// Called with every frame.
-    void Tick();
+    void Tick(float dt);
     /// What changes only now and then.
     void Refresh();
 

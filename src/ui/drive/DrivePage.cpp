@@ -142,7 +142,7 @@ void DrivePage::Tick(float dt, const Rect& view) {
         _engineVersion = engine.Version;
         ShowEngine(engine);
     }
-    _controls->Tick();
+    _controls->Tick(dt);
     if (_session) _session->Dyno.Update(dt);
     _gauges.Tick(_session ? &_session->Dyno : nullptr, dt, view);
     const Runtime::SimFrame* frame = _controller.Frame();

@@ -117,6 +117,37 @@ TEST(MobileConsole, LetsGoWhenTheUserGoesElsewhere) {
     }
 }
 
+TEST(ControlsCard, FingersScrollPastItOrDriveWithIt) {
+    DriveApp app(Touch);
+    app.Resize(1024, 768);
+    app.StartEngine();
+    app.Drive.SetAutomatic(false);
+    const auto gear = [&](std::size_t number) { return DriveApp::In(*app.Get(".gear-chips").Children()[number]); };
+    app.Click(gear(1));
+    ASSERT_TRUE(app.WaitFor([&] { return app.Drive.Gear() == 1; }, 2));
+    auto& page = static_cast<Platform::ScrollView&>(app.Get(".app__scroll"));
+    for (const Point start : {app.In(".controls-card .slider", 0.8f), gear(3), app.In("+ 升挡")}) {
+        SCOPED_TRACE(start.X);
+        app.Drag(start, start + Point{10, -100});
+        EXPECT_GT(page.Offset(), 50);
+        page.SetOffset(0);
+        app.Wait(0.3);
+        EXPECT_EQ(app.Drive.Throttle(), 0);
+        EXPECT_EQ(app.Drive.Gear(), 1);
+    }
+    app.Click("+ 升挡");
+    EXPECT_TRUE(app.WaitFor([&] { return app.Drive.Gear() == 2; }, 2));
+
+    app.Press(app.In(".controls-card .slider", 0.1f), 0);
+    app.MoveTo(app.In(".controls-card .slider", 0.5f), 0);
+    app.Press(app.In("刹车 S"), 1);
+    EXPECT_EQ(app.Drive.Throttle(), 50);
+    EXPECT_TRUE(app.Drive.BrakeHeld());
+    app.Shell.SelectWorkspace("engine");
+    EXPECT_FALSE(app.Drive.PointerDrivesThrottle());
+    EXPECT_FALSE(app.Drive.BrakeHeld());
+}
+
 struct Camera {
     Point Orbit, Pan;
     float Zoom = 1;
