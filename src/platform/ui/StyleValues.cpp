@@ -470,9 +470,10 @@ const StyleLonghand& FindLonghand(std::string_view name) {
 const StyleLonghand& LonghandOf(StyleProperty property) {
     static const auto table = [] {
         static constexpr std::string_view Names[] = {
-            "display",   "visibility", "position",      "left",          "top",         "right",         "bottom",
-            "width",     "height",     "margin-top",    "padding-left",  "padding-top", "padding-right", "padding-bottom",
-            "font-size", "opacity",    "(translate-x)", "(translate-y)", "(scale-x)",   "(scale-y)",     "rotate"};
+            "display",       "visibility",    "position",       "left",       "top",        "right",
+            "bottom",        "width",         "height",         "min-height", "margin-top", "padding-left",
+            "padding-top",   "padding-right", "padding-bottom", "font-size",  "opacity",    "(translate-x)",
+            "(translate-y)", "(scale-x)",     "(scale-y)",      "rotate"};
         static_assert(std::size(Names) == static_cast<std::size_t>(StyleProperty::Count));
         std::array<const StyleLonghand*, std::size(Names)> found{};
         for (std::size_t i = 0; i < found.size(); ++i) found[i] = &FindLonghand(Names[i]);

@@ -118,6 +118,8 @@ void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
     _breakpoint = breakpoint;
     _touch = touch;
     breakpoint == Breakpoint::Phone ? _stage->PlaceBefore(*_primary) : _stage->PlaceAfter(*_primary);
+    // Where cards lie one below the other, nothing lies below the one that grows while one drives.
+    breakpoint < Breakpoint::Desktop ? _analysis->PlaceAfter(*_challenge) : _analysis->PlaceBefore(*_challenge);
     _controls->ShowKeyboardHint(!touch);
     FollowHint();
 }

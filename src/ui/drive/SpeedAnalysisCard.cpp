@@ -55,6 +55,14 @@ SpeedAnalysisCard::SpeedAnalysisCard(DriveController& controller) : Element("car
         slot.Detail = &Ui::Text({}, "suggestion__detail", *slot.Box);
     }
     Ui::Show(*_suggestionBox, false);
+    On(EventType::GeometryChanged, [this](UiEvent&) { KeepHeight(); });
+}
+
+void SpeedAnalysisCard::KeepHeight() {
+    if (std::exchange(_width, Width()) == Width())
+        Set(StyleProperty::MinHeight, Height());
+    else
+        Unset(StyleProperty::MinHeight);
 }
 
 void SpeedAnalysisCard::Refresh() {

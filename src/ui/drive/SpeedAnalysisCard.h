@@ -23,6 +23,8 @@ private:
     };
 
     void ShowFacts(const Runtime::SimFrame& frame);
+    /// Suggestions come and go while one drives. Their room stays, so that the page doesn't jump.
+    void KeepHeight();
 
     DriveController& _controller;
     SpeedAdvisor _advisor;
@@ -32,6 +34,7 @@ private:
     Label* _noSuggestion;
     Element* _suggestionBox;
     std::array<Suggestion, 4> _suggestions;
+    float _width = 0;
     /// Calls until the next judgement.
     int _pause = 0;
 };
