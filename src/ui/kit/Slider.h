@@ -15,7 +15,7 @@ public:
     Event<bool> HeldChanged;
 
     bool IsHeld() const { return _pointerId >= 0; }
-    /// Takes it away from whoever holds it.
+    /// Takes the knob away from whoever holds it.
     void LetGo();
 
 protected:
@@ -23,15 +23,15 @@ protected:
 
     /// Where the knob stands, 0 to 1.
     virtual float Fraction() const = 0;
-    /// The pointer wants it there.
+    /// Called when the pointer wants the knob there.
     virtual void Follow(float fraction) = 0;
 
-    /// Unless another pointer holds it. A finger that took the knob itself keeps its distance from the knob's centre. Any
-    /// other finger draws the knob to it, also when it only taps or rests.
+    /// Gives the slider to a pointer that came down on it, unless another one holds it. A finger that took the knob itself
+    /// keeps its distance from the knob's centre. Any other finger draws the knob to it, also when it only taps or rests.
     void Take(UiEvent& event, std::optional<float> fromKnob = {});
-    /// With every frame, where fingers may rest on it.
+    /// Called with every frame, where fingers may rest on it.
     void Tick(float seconds);
-    /// After a change of the value.
+    /// Shows the knob at its place, after a change of the value.
     void Arrange();
     float KnobCenter() const { return Fraction() * Travel() + KnobSize / 2; }
 
@@ -49,7 +49,7 @@ private:
     int _pointerId = -1;
     std::optional<float> _fromKnob;
     Platform::Point _takenAt;
-    /// Of the pointer, along the slider.
+    /// The pointer's place along the slider.
     float _x = 0;
     bool _settled = false;
     /// Seconds since the press.
