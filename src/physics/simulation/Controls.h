@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -20,7 +21,7 @@ struct ControlValue {
     bool Bool = false;
 
     static ControlValue Of(Text key, double number) { return {std::move(key), number, false, false}; }
-    static ControlValue Of(Text key, bool flag) { return {std::move(key), 0, true, flag}; }
+    static ControlValue Of(Text key, std::same_as<bool> auto flag) { return {std::move(key), 0, true, flag}; }
     JsonValue ToJson() const { return IsBool ? JsonValue(Bool) : JsonValue(Number); }
 };
 

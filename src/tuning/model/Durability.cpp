@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "physics/simulation/CommandTexts.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -26,7 +27,7 @@ std::optional<Text> TuningModel::CommitReinforcementValue(std::string_view key, 
 }
 
 bool TuningModel::SetInvinciblePackage(bool enabled, bool repair) {
-    if (RefuseWhileRunning("请先熄火，再切换无敌强化")) return false;
+    if (RefuseWhileRunning(Physics::CommandTexts::StopToSwitchInvincible)) return false;
     CurrentReinforcement().InvinciblePackage = enabled;
     if (enabled && repair) {
         CurrentDamage() = {};
@@ -78,7 +79,7 @@ void TuningModel::AcknowledgeChallengeMode(const Text& mode) {
 void TuningModel::StartFaultChallenge(const Text& fault) {
     LastStatus.reset();
     if (State.FaultChallenge.Active) {
-        LastStatus = "当前已有一个故障挑战在进行中";
+        LastStatus = FaultUnderWay;
         return;
     }
     const auto definitions = Catalog.FaultDefinitions().Items();

@@ -159,6 +159,7 @@ public:
     /// Every engine is as good as new.
     void ResetAllLifetimeStates();
     void AcknowledgeChallengeMode(const Text& mode);
+    static constexpr Text FaultUnderWay = "当前已有一个故障挑战在进行中";
     void StartFaultChallenge(const Text& fault);
     void DiagnoseFault(std::string_view fault);
 

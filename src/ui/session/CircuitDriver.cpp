@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "physics/simulation/CommandTexts.h"
 #include "runtime/SimulationBridge.h"
 #include "ui/session/DriveController.h"
 #include "ui/session/RaceInputs.h"
@@ -102,7 +103,7 @@ void CircuitDriver::Shift(int delta) {
     } else if (slow) {
         SelectReverse();
     } else {
-        _controller.Notice("车停稳了才能挂倒挡");
+        _controller.Notice(Physics::CommandTexts::StopToReverse);
     }
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/Rounding.h"
+#include "physics/simulation/CommandTexts.h"
 #include "physics/values/Js.h"
 #include "runtime/SimulationBridge.h"
 #include "runtime/SimulationHost.h"
@@ -247,7 +248,7 @@ void DriveController::ServiceSystems(const Text& service) {
     if (IsOff())
         Bridge.Command(Physics::Js::Obj().Set("type", "service-systems").Set("service", service));
     else
-        Notice("请先让发动机完全熄火，再补给或维护");
+        Notice(Physics::CommandTexts::StopToService);
 }
 
 // Scenes
@@ -363,7 +364,7 @@ void DriveController::EndDragRace() {
 
 void DriveController::StartFaultChallenge() {
     if (Model.State.FaultChallenge.Active) {
-        Notice("当前已有一个故障挑战在进行中");
+        Notice(Tuning::TuningModel::FaultUnderWay);
         return;
     }
     if (!IsOn()) {

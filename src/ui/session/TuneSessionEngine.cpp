@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "physics/simulation/CommandTexts.h"
 #include "physics/values/Js.h"
 #include "runtime/SimulationBridge.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -126,10 +127,10 @@ void TuneSession::SetInvincible(bool enabled) {
         Noted();
         return Say("无敌强化开关将在重新载入后应用");
     }
-    if (!Bridge().SetInvinciblePackage(enabled, true)) return Say(Model().LastStatus.value_or("请先熄火，再切换无敌强化"));
+    if (!Bridge().SetInvinciblePackage(enabled, true))
+        return Say(Model().LastStatus.value_or(Physics::CommandTexts::StopToSwitchInvincible));
     EngineNoted();
-    Say(enabled ? Text("无敌强化已开启：发动机与变速箱已修复并获得永久保护")
-                : Text("无敌强化已关闭：从完整健康状态恢复正常损坏模拟"));
+    Say(enabled ? Physics::CommandTexts::InvincibleOn : Physics::CommandTexts::InvincibleOff);
 }
 
 void TuneSession::SetInduction(const Text& wanted) {
