@@ -257,6 +257,7 @@ SimulationConfig SimulationConfig::Bind(const JsonValue& source) {
     bind(config.Profile, "profile");
     bind(config.EngineBuild, "engineBuild");
     bind(config.FactoryEngineBuild, "factoryEngineBuild");
+    config.Edits = BuildEdits::Of(config.Profile, config.EngineBuild, config.FactoryEngineBuild);
     config.Geometry = std::make_shared<const GeometryConfig>(GeometryConfig::Bind(source.Get("geometry")));
     config.Induction = InductionConfig::Bind(source.Get("induction"));
     bind(config.Transmission, "transmission");
