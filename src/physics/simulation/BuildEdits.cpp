@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "physics/simulation/SimulationConfig.h"
+#include "physics/simulation/TuningRealism.h"
 #include "physics/values/JsMath.h"
 
 namespace Torvane::Physics {
@@ -13,6 +14,11 @@ namespace {
 
 double MixtureAndTimingC(const EngineBuildConfig& build) {
     return 95 * std::fabs(build.Lambda - 0.88) + 4 * Max(0, -build.IgnitionBiasDeg);
+}
+
+/// Fuel for the same power: what is injected for a richer mixture hardly burns.
+double DieselFuelFor(const EngineBuildConfig& build) {
+    return 1 / (build.Lambda * AppTuningRealism::MixtureEfficiency(build.Lambda));
 }
 
 }  // namespace
@@ -26,7 +32,8 @@ BuildEdits BuildEdits::Of(const ProfileConfig& profile, const EngineBuildConfig&
             .AdvanceDeg = now.IgnitionBiasDeg - factory.IgnitionBiasDeg,
             .ExhaustC = MixtureAndTimingC(now) - MixtureAndTimingC(factory),
             .Fill = now.VolumetricEfficiency / factory.VolumetricEfficiency,
-            .Intercooling = IntercoolingFactor(now) / IntercoolingFactor(factory)};
+            .Intercooling = IntercoolingFactor(now) / IntercoolingFactor(factory),
+            .DieselFuel = DieselFuelFor(now) / DieselFuelFor(factory)};
 }
 
 }  // namespace Torvane::Physics
