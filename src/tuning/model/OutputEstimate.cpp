@@ -61,13 +61,13 @@ OutputEstimate::OutputEstimate(const TuningModel& model, Layers layers)
     : _fault(FaultOf(model.State.FaultChallenge)), _psDivisor(model.Catalog.AppBehavior.PsDivisor()) {
     const JsonValue profile = model.CurrentProfile();
     const Text id = Js::ToStr(profile["id"]);
-    const EngineBuild& build = model.CurrentEngineBuild(id);
+    const EngineBuild &build = model.CurrentEngineBuild(id), &factory = model.Catalog.FactoryEngineBuilds.At(id);
     _geometry = GeometryConfig::Bind(model.CurrentGeometry(profile));
     _induction = InductionConfig::Bind(model.CurrentInduction(profile));
     const JsonValue efficiency = model.CurrentTransmission().Efficiency();
     _efficiency = Max(0.01, Js::NumberIsFinite(efficiency) ? efficiency.Number() : 0.88);
     _heatingValue = build.FuelHeatingValueMjKg;
-    _factoryHeatingValue = model.Catalog.FactoryEngineBuilds.At(id).FuelHeatingValueMjKg;
+    _factoryHeatingValue = factory.FuelHeatingValueMjKg;
 
     const bool realism = model.Catalog.AppBehavior.TuningRealism && layers.Realism;
     const bool open = profile["openTuned"].Truthy();
@@ -89,12 +89,16 @@ OutputEstimate::OutputEstimate(const TuningModel& model, Layers layers)
         _idle = model.IdleSlider();
         _redline = model.PresetRedline(_geometry.RedlineFactor);
     }
+    // An edited range of speeds leaves what the engine does at each of them.
+    const bool edited = profile["factoryBuilt"].Truthy();
+    _curveIdle = edited ? factory.IdleRpm : _idle;
+    _curveRedline = edited ? factory.RedlineRpm : _redline;
 }
 
 EstimatedOutput OutputEstimate::At(double rpmValue, double throttleArea) const {
     const double rpm = Clamp(FiniteOr(rpmValue, _idle), Max(1, _idle), _redline);
     const double throttle = Clamp(FiniteOr(throttleArea, 0), 0, 1);
-    const double fraction = Clamp((rpm - _idle) / Max(1, _redline - _idle), 0, 1);
+    const double fraction = Clamp((rpm - _curveIdle) / Max(1, _curveRedline - _curveIdle), 0, 1);
     const double map = Max(20, BoostBuildUp(_induction, fraction, throttle) * _induction.MaxBoostKpa + AtmosphereKpa);
 
     const OperatingPoint point = {rpm, fraction, throttle, map};
