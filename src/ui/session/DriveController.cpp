@@ -108,6 +108,11 @@ void DriveController::WriteThrottle(double value) {
 }
 
 void DriveController::TickKeyThrottle(double dt) {
+    // Until the simulation heard of the end of a drag race, it may have opened the throttle again.
+    if (_leftStrip && !DragRaceActive()) {
+        _leftStrip = false;
+        if (_throttle != 0) WriteThrottle(0);
+    }
     _throttleTimer += dt;
     if (_throttleTimer < ThrottleIntervalS) return;
     // One step a frame, however long the frame was.
@@ -256,7 +261,8 @@ void DriveController::ServiceSystems(const Text& service) {
 void DriveController::SetScene(DriveScene scene) {
     if (scene == _scene) return;
     if (_scene != DriveScene::Engine) {
-        if (_scene == DriveScene::Drag) EndDragRace();
+        _leftStrip = _scene == DriveScene::Drag;
+        if (_leftStrip) EndDragRace();
         DragRunOff = false;
         _onCircuit.reset();
         _onStrip.reset();
