@@ -224,6 +224,13 @@ TEST(RaceScreen, ADragRaceRunsToItsResult) {
     ASSERT_TRUE(app.WaitFor([&] { return app.Frame().DragRace.StageKind == Runtime::DragRaceStage::Countdown; }));
     app.Frames(2);
     EXPECT_FALSE(app.Find(".rs-notice"));
+
+    // The drive page goes on to show how it ended.
+    app.Hold(Key::W);
+    ASSERT_TRUE(app.WaitFor([&] { return app.Frame().DragRace.StageKind == Runtime::DragRaceStage::Finished; }));
+    app.Strike(Key::Escape);
+    app.Frames(5);
+    EXPECT_EQ(app.TextIn(".notice"), "抢跑！本局无效，重新开始");
 }
 
 // What the simulation reports of the car decides what is said; the worst comes first.
