@@ -83,6 +83,10 @@ TEST(SpeedAdvisor, NamesTheFirstReason) {
     f.Drive.SelectGear(0);
     f.Run(0.5);
     EXPECT_EQ(f.Reason().find("当前在空挡"), 0u);
+    f.Drive.SetBrake(false);
+    Runtime::SimFrame& neutral = f.Situation();
+    neutral.TransmissionDamage.Present = neutral.TransmissionDamage.Failed = true;
+    EXPECT_EQ(f.Reason().find("变速箱已故障"), 0u) << "What breaks the gearbox takes its gear out";
     f.Drive.Stop();
     f.Run(0.1);
     EXPECT_EQ(f.Reason().find("发动机正在熄火滑行"), 0u);
