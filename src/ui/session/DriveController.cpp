@@ -75,8 +75,11 @@ void DriveController::TellWrongShift(const SimFrame& frame) {
     const bool same = std::exchange(_gearboxOf, frame.EngineType) == frame.EngineType;
     const bool more = std::exchange(_wrongShifts, gearbox.AbuseCount) < gearbox.AbuseCount;
     // What breaks the gearbox is told by the simulation.
-    if (same && more && !gearbox.Failed)
-        Notice(gearbox.LastEvent.Str() + "：变速箱健康度降到 " + Physics::Js::ToFixed(gearbox.Health * 100, 0) + "%");
+    if (!same || !more || gearbox.Failed) return;
+    // The wheels now turn the engine beyond its redline, which breaks it within seconds.
+    const bool overRevs = frame.Drivetrain.SpeedKph > frame.Drivetrain.GearSpeedLimit;
+    Notice(gearbox.LastEvent.Str() + "：变速箱健康度降到 " + Physics::Js::ToFixed(gearbox.Health * 100, 0) +
+           (overRevs ? "%；发动机超转，也在快速磨损，请马上升挡" : "%"));
 }
 
 // What drives now
