@@ -1,5 +1,7 @@
 #include "ui/drive/charts/ChartsPanel.h"
 
+#include "physics/values/Js.h"
+#include "tuning/model/TuningModel.h"
 #include "ui/drive/charts/CylinderMapChart.h"
 #include "ui/drive/charts/DynoMiniChart.h"
 #include "ui/drive/charts/FiringTimelineChart.h"
@@ -17,13 +19,21 @@ namespace {
 /// A frame that comes a little early draws, too.
 constexpr float DrawInterval = 0.94f * ChartsPanel::FastInterval;
 
+constexpr Text OwnOrderHint = "按发动机真实的点火顺序、曲轴转角和连杆比实时绘制；收起后停止计算和绘制，不额外耗电。";
+/// The library doesn't know in which order its engines fire.
+constexpr Text EvenFiringHint = "按均匀点火示意（非原厂点火顺序）、曲轴转角和连杆比实时绘制；收起后停止计算和绘制，不额外耗电。";
+
+bool FiresInItsOwnOrder(const Physics::JsonValue& profile) {
+    const bool rotary = Physics::Js::Is(profile, "geometryKind", "rotary");
+    return rotary || !Physics::Js::Is(profile["catalogCalibration"], "firingOrderSource", "uniform-demonstrator");
+}
+
 }  // namespace
 
 ChartsPanel::ChartsPanel(DriveController& controller, TuneSession* session)
     : Collapsible({}, "二维机械剖面 · 波形 · 测功", false), _controller(controller) {
     AddClass("charts-panel");
-    Ui::Text("按发动机真实的点火顺序、曲轴转角和连杆比实时绘制；收起后停止计算和绘制，不额外耗电。", "caption charts-panel__hint",
-             Content);
+    _hint = &Ui::Text(OwnOrderHint, "caption charts-panel__hint", Content);
     _telemetry = &Content.Make<TelemetryStrip>();
     Element& grid = Ui::Box("charts-grid", Content);
     _cylinderMap = &Add<CylinderMapChart>(grid);
@@ -55,6 +65,7 @@ void ChartsPanel::SetPixelsPerPoint(float pixels) {
 void ChartsPanel::RebuildEngine() {
     _engineVersion = _controller.Engine.Version;
     _engine = ChartEngine::Build(_controller.Model);
+    _hint->SetText(FiresInItsOwnOrder(_controller.Model.CurrentProfile()) ? OwnOrderHint : EvenFiringHint);
     for (ChartTile* tile : _tiles) tile->SetEngine(*_engine);
     const EngineInfo& info = _controller.Engine;
     _gearbox->SetGears(info.Ratios, info.ForwardGears, info.FinalDrive);

@@ -47,6 +47,7 @@ private:
     void RebuildEngine();
 
     DriveController& _controller;
+    Label* _hint;
     TelemetryStrip* _telemetry;
     std::vector<ChartTile*> _tiles;
     CylinderMapChart* _cylinderMap;

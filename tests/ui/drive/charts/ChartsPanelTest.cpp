@@ -49,6 +49,18 @@ TEST(ChartsPanel, DrawsOnlyWhatCanBeSeen) {
     EXPECT_EQ(stand.Drawn(), 7) << "All but the dyno, which needs a session";
 }
 
+TEST(ChartsPanel, PromisesOnlyFiringOrdersThatTheDataKnow) {
+    Stand stand;
+    stand.Charts.SetExpanded(true);
+    const auto hint = [&] {
+        for (int i = 0; i < 5; i++) stand.Frame();
+        return static_cast<Label*>(stand.Surface.Root().Find("charts-panel__hint"))->GetText().Str();
+    };
+    EXPECT_NE(hint().find("真实的点火顺序"), std::string::npos);
+    stand.Bridge.ApplyTuning([](Tuning::TuningModel& model) { model.SelectEngine("catalog-toyota-hilux-1gd-mt-2021"); });
+    EXPECT_NE(hint().find("非原厂点火顺序"), std::string::npos);
+}
+
 TEST(ChartsPanel, ShowsARunningEngineWithoutAllocating) {
     Stand stand;
     stand.Charts.SetExpanded(true);
