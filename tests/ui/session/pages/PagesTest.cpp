@@ -291,6 +291,15 @@ TEST_F(PagesTest, GearsInUseAreNotTakenAway) {
     EXPECT_FALSE(Shows("齿比必须是大于 0 的数字"));
 }
 
+TEST_F(PagesTest, ASpeedLimiterThatIsOffReadsZero) {
+    GoTo("vehicle");
+    TypeInto("电子限速", "200");
+    EXPECT_TRUE(Shows("电子限速 200 km/h"));
+    TypeInto("电子限速", "0");
+    EXPECT_TRUE(Shows("电子限速 关闭"));
+    EXPECT_EQ(Row("电子限速").Field.Input.Value(), "0");
+}
+
 TEST_F(PagesTest, RoadAndBodySayWhatTheyCameTo) {
     GoTo("vehicle");
     TypeInto("道路负载", "100");
