@@ -27,7 +27,7 @@ public:
     float TurboSpool = 0, PrimarySpool = 0, SuperchargerDrive = 0, FlowDrive = 0;
     float BoostKpa = 0, MapKpa = 101.325f;  ///< gauge and absolute
     float AirKgS = 0;
-    float Level = 1;  ///< the user's, 0..2
+    float Level = 1;        ///< the user's, 0..2
     float MasterLevel = 1;  ///< under a pop below 1
 
     /// Does nothing without a turbocharger.

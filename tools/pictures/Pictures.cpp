@@ -34,8 +34,8 @@ PageSwitches ReadSwitches(const std::vector<std::string>& arguments) {
 void CheckEngine(const std::string& id) {
     const auto read = [](const Text& name) { return Platform::Files::ReadText(Platform::Folders::Data() / name.View()); };
     using Tuning::TuningCatalog;
-    const auto catalogue = TuningCatalog::Load(read(TuningCatalog::TablesFile), read(TuningCatalog::LibraryFile),
-                                               Tuning::TuningAppBehavior::App());
+    const auto catalogue =
+        TuningCatalog::Load(read(TuningCatalog::TablesFile), read(TuningCatalog::LibraryFile), Tuning::TuningAppBehavior::App());
     if (!catalogue->HasEngine(Text(id))) throw std::invalid_argument("No engine is called " + id);
 }
 

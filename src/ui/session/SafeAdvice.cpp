@@ -22,7 +22,8 @@ constexpr double BoostStep = 0.05, LeastBoost = 0.1;
 
 JsonValue RiskOf(const Runtime::SimulationBridge& bridge, TuningModel& tune) {
     const JsonValue risk = tune.EvaluateStartRisk();
-    return TuningText::ApplicableRisk(bridge.RiskPolicy ? bridge.RiskPolicy->Filter(tune, risk) : risk, tune, tune.State.EngineType);
+    return TuningText::ApplicableRisk(bridge.RiskPolicy ? bridge.RiskPolicy->Filter(tune, risk) : risk, tune,
+                                      tune.State.EngineType);
 }
 
 /// What the corrections make of the tune with this boost; missing when they don't make it safe.

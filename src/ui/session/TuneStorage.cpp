@@ -151,9 +151,8 @@ JsonValue TuneStorage::ReadDraft() const {
     const JsonValue stored = ReadJson(DraftFile);
     // Older tunes lack some of the lists by engine; what is no list can't be read.
     constexpr const char* Lists[] = {"engineBuildByEngine", "engineBuildDirtyByEngine", "vehicleTuningByEngine"};
-    const bool readable = TuningModel::IsTuneSnapshot(stored) && std::ranges::all_of(Lists, [&](const char* list) {
-                              return !stored[list] || stored[list].IsObject();
-                          });
+    const bool readable = TuningModel::IsTuneSnapshot(stored) &&
+                          std::ranges::all_of(Lists, [&](const char* list) { return !stored[list] || stored[list].IsObject(); });
     return readable ? stored : JsonValue();
 }
 

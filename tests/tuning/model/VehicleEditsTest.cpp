@@ -62,9 +62,7 @@ TEST(VehicleEdits, GearsAreAddedAndTakenAway) {
 TEST(VehicleEdits, EachEngineHasItsOwnShiftSpeeds) {
     TuningModel model = DefaultTune();
     const auto sent = [&](const char* key) { return model.Configuration()["automaticTransmission"][key]; };
-    const auto refused = [&](const char* key, double rpm) {
-        return ErrorOf([&] { model.CommitVehicleValue(key, rpm); }) != "";
-    };
+    const auto refused = [&](const char* key, double rpm) { return ErrorOf([&] { model.CommitVehicleValue(key, rpm); }) != ""; };
     const double redline = model.OperatingRedline();
     EXPECT_TRUE(refused("upshiftRpm", redline)) << "no engine turns faster than that";
     EXPECT_TRUE(refused("downshiftRpm", 0.8 * redline)) << "no upshift would last";

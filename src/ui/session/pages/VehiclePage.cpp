@@ -38,8 +38,7 @@ PressButton& AddResetButton(Element& head, const Text& label, std::function<void
 Text HelpOf(const Text& key, const JsonValue& definition) {
     if (key == "speedLimiterKph") return "输入 0 关闭电子限速；它独立于齿比红线和空气阻力。";
     Text help = Member(definition, "help");
-    if (key == "launchRpm")
-        help = "1 挡大油门起步时，离合器打滑，让转速保持在这附近：越高打滑越多，离合器磨损也越大。";
+    if (key == "launchRpm") help = "1 挡大油门起步时，离合器打滑，让转速保持在这附近：越高打滑越多，离合器磨损也越大。";
     return Js::Truthy(definition, "nullableAuto") ? Text(help.Str() + " 清空输入框即恢复自动。") : help;
 }
 
@@ -200,7 +199,9 @@ void VehiclePage::ShowParameter(const Parameter& parameter) {
     if (key == "forwardGears") {
         row->SetValue(static_cast<double>(model.CurrentTransmission().Ratios().Count()) - 1);
     } else if (key == "upshiftRpm" || key == "downshiftRpm") {
-        const auto speed = [up = key == "upshiftRpm"](const auto& speeds) { return up ? speeds.UpshiftRpm : speeds.DownshiftRpm; };
+        const auto speed = [up = key == "upshiftRpm"](const auto& speeds) {
+            return up ? speeds.UpshiftRpm : speeds.DownshiftRpm;
+        };
         const double automatic = speed(model.RecommendedAutoShiftPoints());
         const bool chosen = speed(model.CurrentTransmission().ShiftSpeeds()).has_value();
         row->Field.Input.SetPlaceholder("自动 " + Grouped(automatic));
