@@ -58,7 +58,7 @@ struct DamageFrame {
     /// The text of the last event, for display. High load is reported all the time, so its text is made here, not when
     /// it happens.
     Text FormatLastEvent() const;
-    /// Absent while a high-load event is pending.
+    /// What last damaged the engine, in words; absent while a high-load event is pending.
     std::optional<Text> LastEvent;
     bool HighLoadEventPending = false;
     double HighLoadEventSeconds = 0;

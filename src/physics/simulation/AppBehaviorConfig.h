@@ -38,7 +38,7 @@ struct AppBehaviorConfig {
     double RealismOctaneDeficit = 0;                     ///< against the factory build
 
     static AppBehaviorConfig Bind(const JsonValue& v);
-    /// Nothing unless all elements, at least two, are finite numbers.
+    /// Reads a calibration table; nothing unless all elements, at least two, are finite numbers.
     static std::optional<std::vector<double>> BindTable(const JsonValue& v);
     /// Interpolates a calibration table; x runs from idle (0) to redline (1). An empty table gives 1.
     static double OpenCalibrationFactor(std::span<const double> table, double x);

@@ -17,7 +17,7 @@ constexpr Kind ParseName(const std::array<Text, N>& names, std::string_view text
     return static_cast<Kind>(i);
 }
 
-/// Empty for a value without one.
+/// The name of a value; empty when it has none.
 template <class Kind, std::size_t N>
 Text NameOf(const std::array<Text, N>& names, Kind kind) {
     const std::size_t i = static_cast<std::size_t>(kind);

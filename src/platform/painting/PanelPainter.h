@@ -19,7 +19,7 @@ struct PaintPlace {
     float A = 1, B = 0, C = 0, D = 1, X = 0, Y = 0;
     /// The way to the nearest whole pixel; 0 for a turned element.
     float SnapX = 0, SnapY = 0;
-    /// Nothing shows outside: left, top, right, bottom.
+    /// The box outside of which nothing shows: left, top, right, bottom.
     float Clip[4] = {-1e6f, -1e6f, 1e6f, 1e6f};
     /// The innermost clip with round corners, and its radii as in a style.
     float Round[4] = {-1e6f, -1e6f, 1e6f, 1e6f};

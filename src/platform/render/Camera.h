@@ -60,7 +60,7 @@ public:
     /// Cameras of one frame work in rising order.
     const int Order;
     bool Enabled = true;
-    /// Nothing is drawn without one.
+    /// The texture that the camera draws into; without one it draws nothing.
     RenderTexture* Target = nullptr;
     /// Views submit only to cameras of their own layer.
     int Layer = 0;

@@ -16,7 +16,7 @@ public:
     static void Error(std::string_view line) { Write(LogLevel::Error, line); }
     static void Write(LogLevel level, std::string_view line);
 
-    /// Also called with every line, until it is set to nothing.
+    /// Hands every line to this listener, too, until it is set to nothing.
     static void Listen(std::function<void(LogLevel, std::string_view)> listener);
 };
 

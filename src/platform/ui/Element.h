@@ -147,7 +147,7 @@ public:
     std::uint8_t TakePaintChanges();
     /// The way from this element's coordinates to its parent's: place, scrolling and transform.
     Transform ToParent() const;
-    /// Empty without one.
+    /// What the element paints itself with; empty when it doesn't.
     const std::function<void(Painter&)>& GetPainter() const;
     std::unique_ptr<PaintedElement> Painted;
 

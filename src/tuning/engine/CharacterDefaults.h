@@ -26,7 +26,7 @@ struct CharacterDefaults {
     double SuperchargerDriveRatio = 2.06;
     SpoolRange Spool{0.18, 0.56};
 
-    /// Those of the profile's character.
+    /// The defaults of the profile's character.
     static const CharacterDefaults& Of(const Physics::JsonValue& profile);
 };
 

@@ -97,7 +97,7 @@ private:
     void CancelTouches();
     void Block(Element& root);
     void Unblock();
-    /// It stands in no panel any more.
+    /// The viewport stands in no panel any more.
     void Leave();
     bool Blocks(const UiEvent& event);
 

@@ -19,7 +19,7 @@ public:
     Element& Footer;
     /// The one that last opened it.
     ModalHost* Host = nullptr;
-    /// It has left the screen.
+    /// The dialog has left the screen.
     Event<> Closed;
 
     void SetTitle(const Text& title) { _title->SetText(title); }

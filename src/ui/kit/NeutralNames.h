@@ -39,7 +39,7 @@ struct NeutralNames {
     static Text RotorsText(double rotors);
     /// "直列四缸 · 2.0 L · 涡轮"
     static Text RecordSpecLine(const Physics::JsonValue& record);
-    /// Empty when unknown.
+    /// The model year of a record; empty when unknown.
     static Text Year(const Physics::JsonValue& record);
     /// "I4" is "直列四缸".
     static Text LayoutName(const Text& code);

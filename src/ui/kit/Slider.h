@@ -36,12 +36,12 @@ protected:
     float KnobCenter() const { return Fraction() * Travel() + KnobSize / 2; }
 
 private:
-    /// In points. The knob's centre cannot reach the last half of it at either end.
+    /// The knob's width in points; its centre cannot reach the last half of that at either end.
     static constexpr float KnobSize = 22;
 
     float Travel() const { return std::max(1.0f, Width() - KnobSize); }
     void Move(const UiEvent& event);
-    /// From now on the pointer is no longer the page's.
+    /// Follows the pointer, which from now on no longer scrolls the page.
     void Settle();
 
     Element& _fill;

@@ -22,7 +22,7 @@ public:
     void Tick(float seconds, double kph);
     /// True once, in the frame in which a user who has never looked around may be told that one can.
     bool HintIsDue(float seconds);
-    /// It may come once more.
+    /// Lets the hint come once more.
     static void ResetHint();
 
     bool TouchBegan(int finger, Point position) override;

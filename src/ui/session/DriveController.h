@@ -94,7 +94,7 @@ public:
     void SetThrottleHold(bool on);
     /// Once for each press and each release of one source; the brake is held while any source holds it.
     void SetBrake(bool held);
-    /// When the app loses the focus.
+    /// Lets go of all that is held, as when the app loses the focus.
     void ReleaseAllInputs();
     void Shift(int delta);
     void SelectGear(int gear);

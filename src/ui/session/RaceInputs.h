@@ -24,14 +24,14 @@ public:
     void HoldBrake(bool wanted);
     /// Moves the throttle towards this percentage, for the seconds since the last time.
     void MoveThrottle(double target, double dt);
-    /// It moves on from there.
+    /// Closes the throttle at once; it moves on from there.
     void CloseThrottle();
     /// The simulation had the throttle, and leaves it closed.
     void TakeThrottleBack() { _throttle = 0; }
 
     /// Lets go of everything, and the car follows.
     void Release();
-    /// Nothing is held any more. Whoever calls it releases the brake itself.
+    /// Takes nothing for held any more. Whoever calls it releases the brake itself.
     void Forget();
 
 private:

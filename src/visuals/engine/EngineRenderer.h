@@ -68,7 +68,7 @@ public:
     /// The halves that the camera asks to be cut away, a bit for each group.
     std::uint32_t CutSides() const;
     bool Animating() const { return _animating; }
-    /// Of hot pipes, 0 to 1; it follows their heat.
+    /// How much hot pipes glow, 0 to 1; it follows their heat.
     float ExhaustGlow() const { return _exhaustGlow; }
     int LastDrawCalls() const { return _drawCalls; }
     /// Lit in the last update.

@@ -150,7 +150,7 @@ private:
     struct Seen {
         glm::vec3 Position{0}, Forward{0};
         double CrankDegrees = 0;
-        /// In hundredths, and the valve's angle in degrees.
+        /// Glow and flame in hundredths, and the throttle valve's angle in degrees.
         int ExhaustGlow = 0, Afterfire = 0, Throttle = 0;
         int Layer = 0;
         bool DamageFailed = false, Moves = false;

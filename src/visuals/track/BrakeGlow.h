@@ -17,7 +17,7 @@ public:
     void SetHeat(float heat);
     int Level() const { return _level; }
 
-    /// In wheel units, as the brake itself; and a disc of radius 1 on the ground.
+    /// The glowing rings, in wheel units as the brake itself, and their light on the ground, a disc of radius 1.
     const std::unique_ptr<Platform::Mesh> Rings, Spill;
 
 private:

@@ -26,7 +26,7 @@ public:
     /// Once a frame, with where the sliding wheels touch the road, and how the camera stands.
     void Advance(float seconds, float slide, const glm::vec3& left, const glm::vec3& right, const glm::vec3& carVelocity,
                  const glm::vec3& eyeRight, const glm::vec3& eyeUp);
-    /// When the world moves under the vehicle.
+    /// Takes smoke and marks along when the world moves under the vehicle.
     void Shift(const glm::vec3& by);
     void Clear();
 

@@ -31,7 +31,7 @@ struct ChartEngine {
         int OrderIndex = 0;
     };
     struct BankInfo {
-        /// Empty where there is only one.
+        /// The bank's name; empty where there is only one bank.
         Text Name;
         /// The bank's entries by rising cylinder number.
         std::vector<int> Entries;

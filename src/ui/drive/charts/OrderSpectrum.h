@@ -4,7 +4,7 @@
 
 namespace Torvane::UI {
 
-/// But for rounding.
+/// True for a whole number of vibrations a turn, but for rounding.
 bool IsWholeOrder(double order);
 
 /// Sound by engine orders: order 1 is one vibration a turn of the crank. The bars stand a fixed step apart.

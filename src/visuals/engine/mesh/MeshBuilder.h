@@ -106,7 +106,7 @@ public:
         /// The radius by the share of the length, 0 to 1.
         std::function<float(float)> RadiusAt;
         bool CapStart = false, CapEnd = false;
-        /// Only a surface that faces inwards, as of a port.
+        /// The tube is only a surface that faces inwards, as that of a port.
         bool InvertedOnly = false;
     };
     void Tube(std::span<const glm::vec3> controlPoints, float radius, int segments, const TubeShape& shape);
