@@ -181,12 +181,10 @@ FaultChallengeConfig ReadFaultChallenge(const JsonValue& given) {
 }
 
 SystemsConfig ReadSystems(const JsonValue& given, const SimulationConfig& config) {
-    SystemsConfig systems = VehicleSystems::NormalizeConfig(given, config.Profile);
+    ProfileConfig profile = config.Profile;
     // The diesels whose profile does not name their fuel burn it all the same.
-    if (config.AppBehavior.BsfcFuel && config.AppBehavior.Diesel && config.Profile.Fuel != "diesel" &&
-        !given["fuelDensityKgPerLiter"].IsNumber())
-        systems.FuelDensityKgPerLiter = 0.835;
-    return systems;
+    if (config.AppBehavior.BsfcFuel && config.AppBehavior.Diesel) profile.Fuel = "diesel";
+    return VehicleSystems::NormalizeConfig(given, profile);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "base/Angles.h"
+#include "physics/simulation/Circuit.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "platform/app/Application.h"
@@ -28,8 +29,6 @@ namespace {
 constexpr std::string_view Argument = "-torvane-autotest", RaceRequest = "race";
 // In seconds
 constexpr double SettlingTime = 1.5, EnteringTime = 2, LongestStart = 8, LongestStop = 8, LeavingTime = 3;
-// Of the car that steers itself
-constexpr double WheelbaseM = 2.6, LargestLock = 0.52;
 
 /// Nothing for what isn't a finite number.
 std::optional<double> Number(std::string_view text) {
@@ -189,11 +188,8 @@ double DeviceAutotest::Pursue(const Runtime::TrackLayout& layout, const Runtime:
     const auto target = layout.At(track.S + std::clamp(0.45 * speed + 5, 7.0, 45.0));
     const double dx = target.X - track.X, dy = target.Y - track.Y;
     const double turn = std::remainder(std::atan2(dy, dx) - track.Heading, Tau);
-    const double lock = std::atan(2 * WheelbaseM * std::sin(turn) / std::max(1.0, std::hypot(dx, dy)));
-    // More lock than the tyres can use would only make the car slide.
-    const double grip = (track.GripMs2 > 0 ? track.GripMs2 : 9) * 1.4 * 0.92;
-    const double usable = std::min(LargestLock, std::atan(grip * WheelbaseM / std::max(speed * speed, 0.001)));
-    return std::clamp(lock / usable, -1.0, 1.0);
+    const double lock = std::atan(2 * Physics::Drift::WheelbaseM * std::sin(turn) / std::max(1.0, std::hypot(dx, dy)));
+    return std::clamp(lock / Physics::Circuit::UsableLock(track.GripMs2 > 0 ? track.GripMs2 : 9, speed), -1.0, 1.0);
 }
 
 std::string DeviceAutotest::Report() const {
