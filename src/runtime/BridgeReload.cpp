@@ -1,3 +1,4 @@
+#include "physics/simulation/CommandTexts.h"
 #include "physics/values/Js.h"
 #include "runtime/SimulationBridge.h"
 #include "runtime/SimulationHost.h"
@@ -40,7 +41,7 @@ std::shared_ptr<ReloadOperation> SimulationBridge::ReloadRuntimeTune(const JsonV
                                                                      Tuning::TuningModel::SnapshotSource source) {
     auto operation = std::make_shared<ReloadOperation>();
     if (_runtimeReloading || _reload) {
-        operation->Error = "正在载入，请稍候";
+        operation->Error = Physics::CommandTexts::Reloading;
         operation->IsDone = true;
         return operation;
     }

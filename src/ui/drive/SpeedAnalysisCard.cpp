@@ -39,7 +39,7 @@ TextCache throttleRed([](std::int64_t k) { return Text(Plain(k / Pair) + "% / " 
 
 SpeedAnalysisCard::SpeedAnalysisCard(DriveController& controller) : Element("card analysis-card"), _controller(controller) {
     _meta = &Ui::Text({}, "caption", Ui::CardHead("速度为什么上不去？", *this));
-    _verdict = &Ui::Text("等待车辆运行后分析。", "verdict", *this);
+    _verdict = &Ui::Text(_advisor.Reason, "verdict", *this);
     Element& grid = Ui::Box("fact-grid", *this);
     for (std::size_t i = 0; i < Labels.size(); i++) {
         Element& row = Ui::Box("fact-grid__row", grid);

@@ -189,7 +189,7 @@ bool TuneSession::ImportBackup(std::string_view text, Text& message) {
         ++_version;
         const std::string count = std::to_string(saves) + " 套命名存档";
         if (!saved || !drafted)
-            message = imported ? Text("已载入参数，但保存失败，请导出备份") : Text("保存失败，请导出备份");
+            message = imported ? Text("已载入参数，但保存失败，请导出备份") : UnsavedText;
         else if (unknown)
             message = "已导入 " + count + "；当前调校没有载入：" + MissingText(*unknown);
         else
