@@ -10,10 +10,8 @@ constexpr double None = GaugeDefinition::None;
 using enum GaugeGroup;
 using Source = GaugeSource;
 
-}  // namespace
-
 // The tachometer's red zone is the engine's own.
-constinit const std::array<GaugeDefinition, 24> All{{
+constinit const GaugeDefinition Dials[] = {
     {"rpm", "发动机转速", "RPM", 0, 8000, 8, 0, Hero, Source::Rpm},
     {"boost", "增压 / 真空", "bar", -1, 3, 8, 2, Core, Source::Boost, 2.5},
     {"oilPressure", "机油压力", "bar", 0, 8, 8, 1, Core, Source::OilPressure, None, 0.7},
@@ -38,7 +36,11 @@ constinit const std::array<GaugeDefinition, 24> All{{
     {"fuelLevel", "燃油余量", "L", 0, 60, 6, 1, Fuel, Source::FuelLevel, None, 6},
     {"voltage", "电瓶 / 充电", "V", 8, 16, 8, 1, Fuel, Source::Voltage, None, 10.5},
     {"ignition", "点火提前角", "°BTDC", -10, 50, 6, 1, Fuel, Source::Ignition},
-}};
+};
+
+}  // namespace
+
+constinit const std::span<const GaugeDefinition> All = Dials;
 
 double Read(GaugeSource source, const Runtime::SimFrame* frame) {
     if (!frame || !frame->HasState) return None;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <limits>
+#include <span>
 
 #include "runtime/SimFrame.h"
 
@@ -62,7 +62,7 @@ struct GaugeDefinition {
 namespace GaugeDefinitions {
 
 /// The dials in the order in which their cards show them.
-extern const std::array<GaugeDefinition, 24> All;
+extern const std::span<const GaugeDefinition> All;
 
 /// The present value in the unit of the dial; NaN while nothing is known. The frame may be null.
 double Read(GaugeSource source, const Runtime::SimFrame* frame);
