@@ -132,6 +132,8 @@ void CircuitDisplay::RefreshGhost(const Runtime::SimFrame& frame, const TrackCar
 
 void CircuitDisplay::Rescue() {
     _controller.RescueTrack();
+    // Pressed once more it would end the lap.
+    _rescueSeconds = 0;
     _view->SnapCamera();
 }
 

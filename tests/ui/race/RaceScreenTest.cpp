@@ -275,6 +275,11 @@ TEST(RaceScreen, SaysWhatIsWrong) {
     const std::int64_t before = AllocatedBytes();
     for (int i = 0; i < 20; i++) app.Shell.Race()->Refresh(1 / 60.0f);
     EXPECT_EQ(AllocatedBytes() - before, 0);
+
+    // It stays for a while after the wall; a second press would begin the lap anew.
+    app.Click(".rs-rescue");
+    app.Frames();
+    EXPECT_FALSE(app.Find(".rs-rescue"));
 }
 
 TEST(DeviceAutotest, UnderstandsItsRequest) {
