@@ -49,7 +49,7 @@ public:
 
 private:
     /// What keeps the vehicle from going faster in this gear.
-    enum class Limit { None, Gear, Electronic };
+    enum class Limit { None, Gear, TopGear, Electronic };
 
     Text Explain(const DriveController& drive, const Runtime::SimFrame& frame, Limit limit, bool driving);
     bool Slipping(const Runtime::SimFrame& frame) const;

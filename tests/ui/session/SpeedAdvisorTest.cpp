@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "ui/session/DriveFixture.h"
 
 using namespace Torvane;
@@ -109,6 +111,17 @@ TEST(SpeedAdvisor, KnowsWhichLimitHolds) {
     f.Frame.Drivetrain.SpeedKph = f.Advisor.GearSpeedLimit;
     f.Reason();
     EXPECT_EQ(f.Titles().at(0), "升入更高挡位");
+
+    f.Drive.Engine.SpeedLimiterKph = std::numeric_limits<double>::infinity();
+    f.Drive.SelectGear(f.Drive.Engine.ForwardGears);
+    f.Run(1);
+    Runtime::SimFrame& top = f.Situation();
+    top.ShiftState.Active = false;
+    f.Reason();
+    top.Drivetrain.SpeedKph = f.Advisor.GearSpeedLimit;
+    top.Drivetrain.AccelMs2 = 0;
+    EXPECT_EQ(f.Reason().find("已到最高挡齿比红线车速"), 0u);
+    EXPECT_EQ(f.Titles().at(0), "调小终传比 / 末挡齿比");
 }
 
 TEST(SpeedAdvisor, SuggestsWhatWouldHelp) {
