@@ -57,7 +57,10 @@ ScrollView::~ScrollView() = default;
 float ScrollView::MaxOffset() const {
     const ComputedStyle& style = _private->Style;
     const float end = _content->_layout.Bottom() + style.Padding.Bottom.Value + style.BorderWidth.Bottom;
-    return std::max(0.0f, end - _layout.Height);
+    const float hidden = end - _layout.Height;
+    // The edges are rounded to whole pixels, each by itself.
+    const float pixel = _panel ? 1 / _panel->PixelsPerPoint() : 0;
+    return hidden > 1.01f * pixel ? hidden : 0;
 }
 
 void ScrollView::SetOffset(float offset) {

@@ -229,6 +229,12 @@ TEST_F(PointerTest, ScrollerShowsAndMovesTheOffset) {
     Play("mouse down 3 10; mouse to 3 85; mouse up 3 85");
     EXPECT_EQ(Page->Offset(), 300);
     EXPECT_EQ(scroller.WorldBounds().Y, 75);
+    Page->Content().Find("tall")->Set(StyleProperty::Height, 201);
+    Panel.Update(0);
+    EXPECT_FALSE(scroller.IsDisplayed()) << "One pixel is but rounding";
+    Page->Content().Find("tall")->Set(StyleProperty::Height, 202);
+    Panel.Update(0);
+    EXPECT_TRUE(scroller.IsDisplayed());
     Page->SetScrollerVisible(false);
     EXPECT_FALSE(scroller.IsDisplayed());
 }
