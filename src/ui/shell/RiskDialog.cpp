@@ -1,6 +1,7 @@
 #include "ui/shell/RiskDialog.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "physics/values/Js.h"
@@ -76,16 +77,27 @@ void AddIssue(const JsonValue& issue, const Lines& changes, Element& list) {
 }
 
 /// Every value that the advice changes is named: with the issues that ask for it, or with those that have no cure of their own.
-void AddIssues(const Tuning::TuningModel& model, const JsonValue& issues, const JsonValue& advice, Element& list) {
+/// Returns them all, each once.
+Lines AddIssues(const Tuning::TuningModel& model, const JsonValue& issues, const JsonValue& advice, Element& list) {
     std::vector<Lines> own;
-    Lines rest = Changes(model, advice, advice);
+    Lines all, rest = Changes(model, advice, advice);
     for (const JsonValue& issue : issues.Items()) {
         own.push_back(Changes(model, issue, advice));
         std::erase_if(rest, [&](const std::string& line) { return std::ranges::find(own.back(), line) != own.back().end(); });
+        std::ranges::copy_if(own.back(), std::back_inserter(all),
+                             [&](const std::string& line) { return std::ranges::find(all, line) == all.end(); });
     }
     for (std::size_t i = 0; i < own.size(); ++i) AddIssue(issues[i], own[i].empty() ? rest : own[i], list);
     const bool named = std::ranges::any_of(own, &Lines::empty);
     if (!named && !rest.empty()) AddItem("high", "为此还要调整", rest, list);
+    all.insert(all.end(), rest.begin(), rest.end());
+    return all;
+}
+
+std::string Joined(const Lines& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += (text.empty() ? "" : "；") + line;
+    return text;
 }
 
 }  // namespace
@@ -110,8 +122,9 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
     const JsonValue issues = risk["issues"];
     const bool any = issues.IsArray() && issues.Count() > 0;
     const JsonValue advice = any ? SafeAdvice(controller.Bridge) : JsonValue();
+    std::string changes;
     if (any)
-        AddIssues(controller.Model, issues, advice, list);
+        changes = Joined(AddIssues(controller.Model, issues, advice, list));
     else
         Ui::Text("你的改动只触发了不适用于这台发动机的通用检查（摩托车车重、柴油机抗爆裕量），没有需要修正的项目。",
                  "risk-item__help", list);
@@ -124,9 +137,11 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
             controller.ApplySafeRecommendations(Physics::Js::Obj().Set("issues", Physics::Js::Arr().Add(advice)));
             modal.Close();
         });
-    button("返回发动机工坊", "secondary", [&controller, &modal] {
+    button("返回发动机工坊", "secondary", [&controller, &modal, changes] {
         modal.Close();
         controller.DeclineRisk();
+        // Whoever goes to change them has them at hand there.
+        if (!changes.empty()) controller.Notice("安全建议：" + changes);
     });
     button("无视风险并启动", "danger", [&controller, &modal] {
         modal.Close();
