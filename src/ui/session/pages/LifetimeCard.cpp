@@ -127,7 +127,7 @@ void LifetimeCard::ShowWear(const Runtime::DamageFrame& damage) {
     Ui::Set(*_timer,
             "高转暴露 " + PageText::Fixed(damage.HighLoadSeconds, 1) + " / " + Physics::JsMath::NumberToString(target) + " 秒");
     const bool rotary = _session.IsRotary();
-    std::string text;
+    std::string text = "磨损：";
     for (std::size_t i = 0; i < Parts.size(); ++i)
         text += (rotary ? Parts[i].RotaryShort : Parts[i].Short).Str() + " " + Percent(wear[i]) + " · ";
     Ui::Set(*_wear, text + (loaded ? "接近红线全油门会加速损耗" : "接近红线全油门开始计时"));
