@@ -256,7 +256,7 @@ struct SimulationConfig {
     ProfileConfig Profile;
     EngineBuildConfig EngineBuild;
     EngineBuildConfig FactoryEngineBuild;
-    BuildEdits Edits;  ///< from the one build to the other
+    BuildEdits Edits;                                ///< from the one build to the other
     std::shared_ptr<const GeometryConfig> Geometry;  ///< the published flow refers to it
     InductionConfig Induction;
     TransmissionConfig Transmission;

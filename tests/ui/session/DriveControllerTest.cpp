@@ -166,8 +166,7 @@ TEST(DriveController, TellsWhatAWrongShiftWas) {
     torn.TransmissionDamage.LastEvent = "危险降挡 · 目标 8,400 RPM";
     torn.Drivetrain.SpeedKph = torn.Drivetrain.GearSpeedLimit + 10;
     f.Drive.Tick(0.01);
-    EXPECT_EQ(f.LastNotice(),
-              "危险降挡 · 目标 8,400 RPM：变速箱健康度降到 84%；发动机超转，也在快速磨损，请马上升挡");
+    EXPECT_EQ(f.LastNotice(), "危险降挡 · 目标 8,400 RPM：变速箱健康度降到 84%；发动机超转，也在快速磨损，请马上升挡");
 
     // Another engine has a gearbox, and a past, of its own.
     f.Situation().EngineType = "i6";
