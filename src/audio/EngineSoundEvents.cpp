@@ -52,7 +52,7 @@ float LiftSpeed(const EngineAudioProfile& p, float liftRpm) {
     return Smoothstep(0.35f, 0.7f, liftRpm / std::max(1000.0f, p.RedlineRpm));
 }
 
-// Of a train of pops after a closed throttle. With the middle setting a road car seldom has one, and none at low speed.
+// How likely a closed throttle ends in a train of pops: with the middle setting seldom in a road car, never at low speed.
 float PopTrainChance(const EngineAudioProfile& p, float liftRpm, float pops) {
     return 2 * pops * PopReadiness(p) * LiftSpeed(p, liftRpm);
 }

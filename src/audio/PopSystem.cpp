@@ -164,7 +164,7 @@ void PopSystem::QueueTrainPop(std::int64_t at, float energy, bool bang, float ma
     Queue({.Earliest = at, .Energy = std::max(0.06f, energy), .Body = _train.Body, .Bang = bang, .Train = true}, maxWait);
 }
 
-// To the next cluster: longer towards the end, shorter in a dense train.
+// The time to the next cluster of pops: longer towards the end, shorter in a dense train.
 std::int64_t PopSystem::Gap(float progress) {
     float gap = _rng.Range(0.3f, 2.0f) * (0.1f + 0.4f * std::pow(progress, 1.4f));
     if (_rng.Next() < 0.25f) gap += (progress + 0.5f) * _rng.Range(0.08f, 0.2f);

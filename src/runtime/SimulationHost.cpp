@@ -36,7 +36,7 @@ struct SimulationHost::Core {
     std::int64_t CapturedSeq = 0;
     JsonValue CapturedState;
 
-    // Of the simulation's thread alone
+    // Only the simulation's thread touches these
     std::vector<HostMessage> Processing;
     std::unique_ptr<Simulation> Sim;
     std::int32_t Epoch = -1;

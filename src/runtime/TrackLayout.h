@@ -73,7 +73,7 @@ public:
     double TightestRadiusM;
     int Samples = 0;
     int LeftCorners = 0, RightCorners = 0;
-    // By sample
+    // The centre line, sample by sample
     std::vector<float> X, Y, Heading;
     /// Smoothed over the length in which a driver turns in.
     std::vector<double> Curvature;

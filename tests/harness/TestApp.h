@@ -30,7 +30,7 @@ class TestApp {
     EmptyFolders _folders;
     bool _started = false;
     const bool _touch;
-    /// Of the mouse, or of each finger.
+    /// The place of the mouse, or of each finger.
     std::vector<Platform::Point> _places;
 
 public:

@@ -6,7 +6,7 @@ namespace Torvane::Physics {
 
 namespace {
 
-/// By how worn a part is, worst first.
+/// What is said of a worn part, the worst first.
 struct WearTexts {
     Text Heavy, Misfiring, Light;
 };

@@ -50,7 +50,7 @@ struct WearRates {
     double Piston, Seal, Bearing;
 };
 
-/// By how the engine is abused. The terms are those of limiter, over-speed, heat, knock and lack of oil.
+/// The wear by abuse. The terms are those of limiter, over-speed, heat, knock and lack of oil.
 WearRates AbuseWear(double limiter, double overRev, double heat, double knock, double oil, const Material& piston,
                     const Material& seal, const Material& bearing) {
     return {(limiter + 0.9 * overRev) * piston.OverRev() + 0.8 * heat * piston.Thermal() + knock * piston.Knock() +
@@ -61,7 +61,7 @@ WearRates AbuseWear(double limiter, double overRev, double heat, double knock, d
                 oil * bearing.Life()};
 }
 
-/// By the time under high load: slow at first, fast as it nears the target.
+/// The wear by time under high load: slow at first, fast as that nears the target.
 double DemonstrationWear(double highLoadSeconds, const DurabilityModeConfig& mode, const Material& material, double pace) {
     const double life = Max(0.55, material.Chosen.Life / material.Oem.Life);
     const double due = Smoothstep(highLoadSeconds, 0.64 * life * mode.TargetSeconds, 1.04 * life * mode.TargetSeconds);

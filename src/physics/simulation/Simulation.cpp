@@ -11,7 +11,7 @@ using JsMath::Clamp, JsMath::Max, JsMath::Min, JsMath::Or, JsMath::Smoothstep;
 
 namespace {
 
-/// Of the throttle: up to here it asks for no speed above the idle.
+/// The throttle opening up to which the driver asks for no speed above the idle.
 const double IdleArea = Throttle::AreaAt(Throttle::AngleDegAt(Throttle::IdlePlate));
 
 }  // namespace

@@ -16,7 +16,7 @@ Point Unit(Point p) { return p * (1 / p.Length()); }
 Point LeftOf(Point way) { return {way.Y, -way.X}; }
 Point OnCircle(float radians) { return {std::cos(radians), std::sin(radians)}; }
 
-/// Of a corner between two edges with these normals: moves the corner so that both edges move by one.
+/// The way of a corner between two edges with these normals when both edges move by one.
 Point Mitre(Point before, Point after) { return (before + after) * (1 / std::max(1 + Dot(before, after), 0.01f)); }
 
 bool SegmentsCross(Point a, Point b, Point c, Point d) {

@@ -93,7 +93,7 @@ struct EngineFigures {
     double ChargerRatio = 0;  ///< its turns for one of the crankshaft
 };
 
-/// By library record id.
+/// The figures of library engines, by the record's id.
 const std::map<std::string_view, EngineFigures>& Figures() {
     static const std::map<std::string_view, EngineFigures> figures{
         {"lexus-lfa", {.BankAngle = 72}},

@@ -32,7 +32,7 @@ struct Spec {
     bool EstimatedTorque = false;
 };
 
-// By library record id.
+// What library records lack, by their id
 const std::map<std::string_view, Spec>& Specs();
 const std::map<std::string_view, TuningAppData::Car>& Cars();
 

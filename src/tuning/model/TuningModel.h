@@ -98,7 +98,7 @@ public:
     EngineBuild PatchedBuild(const JsonValue& patch, const EngineBuild& build, const Text& id);
     /// A mode that the catalogue does not know is the factory's.
     Text KnownInductionMode(std::string_view mode) const;
-    /// The one that was chosen for an engine.
+    /// The induction that was chosen for an engine; "stock" is its factory's.
     Text InductionMode(std::string_view id) const;
     void ApplyInductionMode(std::string_view mode);
     void RestoreCurrentEngineFactory();
@@ -304,7 +304,7 @@ private:
     /// The label names the speed where it is refused.
     void ChooseShiftSpeed(const Text& key, const std::string& label, double rpm);
 
-    /// By engine, the ratios before gears were taken away, so that they come back as they were.
+    /// The ratios of each engine's gearbox before gears were taken away, so that they come back as they were.
     OrderedMap<JsonValue> _fullGearboxes;
 };
 

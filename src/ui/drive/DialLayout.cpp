@@ -16,7 +16,7 @@ constexpr float MinRingScale = 0.78f;
 constexpr float MinNumberFont = 7;
 constexpr float MinValueFont = 8;
 constexpr float MinUnitFont = 6.5f;
-/// Between the ink of value and unit, in em of the value.
+/// The gap between the ink of value and unit, in em of the value.
 constexpr float UnitGapEm = 0.12f;
 
 constexpr float DialDegree = Pi / 180;

@@ -14,7 +14,7 @@ bool IsUsable(double value) { return value > 0 && std::isfinite(value); }
 
 double PowerOfTen(double value) { return std::pow(10, std::floor(std::log10(value))); }
 
-/// At the redline in the tallest gear.
+/// The speed at the redline in the tallest gear, km/h.
 double GearingBound(const EngineInfo& engine) {
     double tallest = Physics::JsMath::Infinity;
     const int gears = std::min(engine.ForwardGears, static_cast<int>(engine.Ratios.size()) - 1);
@@ -28,7 +28,7 @@ double GearingBound(const EngineInfo& engine) {
     return engine.TireCircumferenceM * (engine.Redline / total) * KphPerMetreAMinute;
 }
 
-/// Where the air takes the whole power, with a margin.
+/// The speed at which the air takes the whole power, with a margin, km/h.
 double DragBound(double dragArea, double kw) {
     constexpr double AirDensity = 1.225, KphPerMs = 3.6, Margin = 1.1;
     return std::cbrt(2 * kw * 1000 / (dragArea * AirDensity)) * KphPerMs * Margin;

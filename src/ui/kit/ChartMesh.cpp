@@ -29,7 +29,7 @@ Color32 Gone(Color32 color) {
     return color;
 }
 
-/// Of a way longer than nothing.
+/// The direction across a way, which must not be 0.
 Point Normal(Point way) {
     const float length = way.Length();
     return {-way.Y / length, way.X / length};

@@ -94,7 +94,7 @@ const TextMap DescriptionNames{
 };
 // clang-format on
 
-/// By the id of a record and by the id of the engine made from it.
+/// The names by the id of a record and by the id of the engine made from it.
 TextMap records;
 /// What the data call an engine or gearbox, and what the user reads instead; longer labels first.
 std::vector<std::pair<Text, Text>> replacements;

@@ -11,7 +11,7 @@ using Visuals::TrackCarPose;
 
 namespace {
 
-/// After a car hit the wall.
+/// The rescue is offered for so long after a car hit the wall.
 constexpr float RescueSeconds = 4;
 /// No bend ahead asks for less than this, in km/h.
 constexpr double NoLimit = 300;

@@ -10,9 +10,9 @@ namespace Torvane::UI {
 
 namespace {
 
-// Of the slide, in degrees: begins and ends to show, and is about to become a spin
+// The slip angles at which a slide is shown, no longer shown, and about to become a spin, in degrees
 constexpr double SlideBegins = 8, SlideEnds = 4, SpinThreatens = 55.56620156177409;
-/// Of the grip, m/s²: what a driver can count on, and what there is when the simulation doesn't say.
+/// The share of the grip that a driver can count on, and what that comes to where the simulation doesn't tell the grip, m/s².
 constexpr double UsableGrip = 0.88, UsualGrip = 7.92;
 
 }  // namespace

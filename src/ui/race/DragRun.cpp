@@ -16,7 +16,7 @@ constexpr double SettleSeconds = 0.3;
 /// Slower cars stand, in m/s.
 constexpr double Standing = 0.5;
 constexpr double RunOffX = 1030;
-/// Of the opponent behind the finish, in m/s².
+/// How the opponent brakes behind the finish, in m/s².
 constexpr double Braking = 7;
 
 }  // namespace

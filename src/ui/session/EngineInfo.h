@@ -51,7 +51,7 @@ public:
     bool NeedsRefresh(const Tuning::TuningModel& model, double frameRedline, double frameIdle, int tuningVersion) const;
     void Refresh(const Tuning::TuningModel& model, double frameRedline, double frameIdle, int tuningVersion);
 
-    /// What the user calls an engine: as he named its build, else by its neutral name.
+    /// What the user calls an engine: as they named its build, else by its neutral name.
     static Text NameOf(const Tuning::TuningCatalog& catalog, const Text& id, const Text& buildName);
     static Text ProfileLayoutName(const Text& layout);
 

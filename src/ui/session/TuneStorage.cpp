@@ -24,7 +24,7 @@ constexpr char PresetsFile[] = "tunes.json";
 constexpr char DraftFile[] = "last-tune.json";
 constexpr char PrefsFile[] = "device.json";
 constexpr char StartMarkerFile[] = "starting";
-/// Of a working tune that could be moved no further than this.
+/// Holds a working tune that could be moved no further than this.
 constexpr char FailedDraftFile[] = "last-tune.failed.json";
 constexpr char SetAsidePrefix[] = "Torvane-启动失败前的调校-";
 constexpr char ReplacedPrefix[] = "Torvane-载入前的调校-";

@@ -32,7 +32,7 @@ using Platform::Application;
 
 namespace {
 
-/// For the error under a field.
+/// How long it takes to read the error under a field.
 constexpr float ReadingSeconds = 2;
 
 }  // namespace

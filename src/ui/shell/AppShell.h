@@ -156,7 +156,7 @@ private:
     bool _reloadShown = false;
     bool _consoleVisible = false;
     float _toastSeconds = 0;
-    /// Since the last text field was left.
+    /// The time since the last text field was left.
     float _readSeconds = 0;
 
     // As last applied

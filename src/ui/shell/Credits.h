@@ -30,7 +30,7 @@ struct Credits {
     static Label& Selectable(const Text& text, std::string_view classes, Element& parent);
 
     // What the cells of a table say to a reader
-    /// What stands in full-width parentheses is for him, the rest for whoever builds the sounds.
+    /// What stands in full-width parentheses is for that reader, the rest for whoever builds the sounds.
     static std::string Used(std::string_view cell);
     static std::string Chinese(std::string_view cell);
     static std::string LicenseName(std::string_view cell);

@@ -96,7 +96,7 @@ void EngineRenderer::PosePistons(const EnginePose& pose) {
 
 void EngineRenderer::PoseValves(const EnginePose& pose) {
     using namespace EngineKinematics;
-    // Of the bank's camshafts over that of its head.
+    // Camshafts move so much further than the head in the exploded view.
     constexpr float CamExplode = 1.52f;
     EngineModel& model = *_model;
     model.Valves->Count = model.Springs->Count = model.Lobes->Count = static_cast<int>(model.ValveSlots.size());

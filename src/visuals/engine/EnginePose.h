@@ -21,7 +21,7 @@ struct EnginePose {
     /// Read from a frame that has a state.
     bool HasFrame = false;
     double SlowMotionScale = 1;
-    // By visual cylinder
+    // The state of each visual cylinder
     std::vector<float> Energy = std::vector<float>(64, 0.0f);
     std::vector<std::uint8_t> CylinderFuelCut = std::vector<std::uint8_t>(64, 0);
     /// The visual cylinder that fired last; -1 for none.

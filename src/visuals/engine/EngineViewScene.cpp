@@ -17,7 +17,7 @@ using Platform::Key;
 namespace {
 
 constexpr const char* Pictured[] = {"v8", "i6", "brz", "w16", "custom", "rotary", "tractor1", "hellcat", "v12", "ninjaH2"};
-// Of the panel, in pixels
+// The panel's size, in pixels
 constexpr float PanelWidth = 250, PanelHeight = 520;
 constexpr double DoubleClickSeconds = 0.3, StartHoldSeconds = 1.2;
 

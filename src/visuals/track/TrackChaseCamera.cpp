@@ -9,14 +9,14 @@ namespace Torvane::Visuals {
 
 namespace {
 
-/// At which the camera is furthest away.
+/// The speed at which the camera is furthest away.
 constexpr float FullSpeedMs = 75;
 
 // Looking around the vehicle
 constexpr float LookCentreY = 0.7f;
 /// How high the eye may stand, in radians above the pivot.
 constexpr float LookLow = 0.04f, LookHigh = 1.4f;
-/// Of the distance, when fully turned away.
+/// The share of the distance that is left when fully turned away.
 constexpr float LookNear = 0.82f;
 /// Radians by which the free look has taken over.
 constexpr float LookFull = 0.4f;
@@ -27,7 +27,7 @@ glm::vec3 Along(float heading) { return {std::cos(heading), 0, std::sin(heading)
 
 TrackChaseCamera::View TrackChaseCamera::Follow(const TrackCarPose& pose, const TrackCar& car, const Wishes& wishes,
                                                 float seconds, bool snap) {
-    // Between where the nose points and where the vehicle goes.
+    // The camera looks between where the nose points and where the vehicle goes.
     const float aim = pose.Heading - 0.7f * pose.Slip;
     if (snap)
         _heading = aim;

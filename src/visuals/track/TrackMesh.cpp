@@ -9,7 +9,7 @@ namespace Torvane::Visuals {
 
 namespace {
 
-// Around the vertical.
+// A point of a level circle.
 glm::vec3 Around(const glm::vec3& center, float radius, float angle) {
     return center + glm::vec3(radius * std::cos(angle), 0, radius * std::sin(angle));
 }

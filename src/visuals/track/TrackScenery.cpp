@@ -15,7 +15,7 @@ namespace Palette = TrackPalette;
 
 namespace {
 
-/// Of paint above the road.
+/// The height of paint above the road.
 constexpr glm::vec3 PaintLift(0, 0.012f, 0);
 
 /// Five rows of three dots, from the top.

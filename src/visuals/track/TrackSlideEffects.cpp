@@ -10,18 +10,18 @@ namespace Torvane::Visuals {
 
 namespace {
 
-/// Below it the tyres grip.
+/// Tyres that slide less grip.
 constexpr float SlideThreshold = 0.12f;
 /// A wheel that moved further in one frame has jumped.
 constexpr float TrailBreakM = 6;
 
 constexpr float PuffLife = 1.2f;
-/// Across, at birth and at the end.
+/// A puff's width at birth and at the end.
 constexpr float PuffSmallM = 1.3f, PuffLargeM = 3.8f;
 constexpr float PuffRiseMs = 2;
-/// A second, for each fully sliding wheel.
+/// Puffs a second, for each fully sliding wheel.
 constexpr float PuffRate = 44;
-/// Of the car's velocity.
+/// The share of the car's velocity that a puff takes along.
 constexpr float PuffCarry = 0.55f;
 constexpr float DragSeconds = 0.6f;
 constexpr float PuffThick = 200;

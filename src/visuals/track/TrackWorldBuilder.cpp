@@ -22,7 +22,7 @@ namespace {
 constexpr std::size_t ChunkRows = 40;
 constexpr float WallHeight = 1, WallThickness = 0.35f;
 
-/// Of the wall: blue and orange ones in turn, with bare concrete between them.
+/// The colour of the wall: blue and orange panels in turn, with bare concrete between them.
 Color32 PanelOf(std::size_t row) {
     const std::size_t panel = row / 3 % 8;
     return panel == 0 ? Palette::PanelBlue : panel == 4 ? Palette::PanelOrange : Palette::Concrete;

@@ -81,7 +81,7 @@ private:
     void Road(TrackWorld::Meshes& into);
     template <class Look>
     std::size_t EndOfFace(std::size_t row, std::size_t end, const Look& look) const;
-    // Between two rows, on one side
+    // These build what lies between two rows, on one side
     void Bands(std::size_t row, std::size_t next, int index);
     void Barrier(std::size_t row, std::size_t next, int index);
     void Wall(const Row& a, const Row& b, glm::vec2 front, float side, Color32 panel);

@@ -25,7 +25,7 @@ struct DriveApp : TestApp {
           Drive(Started()),
           Page(*Shell.Drive()) {}
 
-    /// By class, ".card .btn", or by text.
+    /// Finds an element by its class, ".card .btn", or by its text.
     Element& Get(std::string_view what) const {
         const std::size_t space = what.starts_with('.') ? what.find(" .") : std::string_view::npos;
         Element* found = TestApp::Find(what.substr(0, space));

@@ -160,7 +160,7 @@ TEST(AppShell, KeysBelongToWhateverIsOpen) {
     EXPECT_FALSE(app.Drive.BrakeHeld());
 }
 
-TEST(AppShell, MessagesReachTheUserWhereHeIs) {
+TEST(AppShell, MessagesAreSeenWhereverTheUserIs) {
     ShellApp app;
     app.Shell.Session()->Say("机油已更换");
     app.Frames();
@@ -300,7 +300,7 @@ TEST(AppShell, ARiskyStartIsTheUsersDecision) {
 
 TEST(AppShell, TheRiskDialogNamesWhatItsButtonChanges) {
     ShellApp app(false, "w16");
-    // The factory's compression is no mistake of the user's: only his boost goes back.
+    // The factory's compression is no mistake of the user's: only the boost goes back.
     ASSERT_FALSE(app.Shell.Session()->SetBuildValue("boostBar", 3));
     app.Drive.RequestRiskDialog();
     app.Frames(2);

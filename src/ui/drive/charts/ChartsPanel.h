@@ -61,7 +61,7 @@ private:
     ChartContext _context;
     std::optional<ChartEngine> _engine;
     int _engineVersion = -1;
-    // Since the last drawing and the last texts, in seconds
+    // The time since the last drawing and the last texts, in seconds
     float _drawTimer = 1, _textTimer = 1;
 };
 

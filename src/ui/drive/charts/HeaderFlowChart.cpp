@@ -14,14 +14,14 @@ namespace {
 
 /// Runners begin behind the flange.
 constexpr float FlangeX = 10, FlangeWidth = 16, StartX = 30;
-/// Over the runners stands the temperature.
+/// The temperature stands above the runners.
 constexpr float RunnersTop = 34;
 /// Lower rows have no room for a name.
 constexpr float LowestNamedRow = 11;
 /// A runner's flash fades over these degrees of the crank.
 constexpr double FlashDegrees = 88;
 
-/// Of the collectors, as a share of the width: long runners are drawn long.
+/// Where the collectors stand, as a share of the width: long runners are drawn long.
 float CollectorShare(const Text& header) {
     if (header == "race") return 0.36f;
     if (header == "unequal") return 0.46f;

@@ -15,7 +15,7 @@ namespace {
 namespace Kinematics = Visuals::EngineKinematics;
 
 constexpr int ShownRotors = 2;
-/// Of the drawn housing to the rotor in it.
+/// The drawn housing is larger than the rotor needs, by this factor.
 constexpr float HousingSize = 1.04f;
 
 }  // namespace

@@ -15,9 +15,9 @@ namespace Torvane::UI {
 namespace {
 
 constexpr float FallPerReading = 3;
-// Of a bar that is empty, and from there to a full one, in dB
+// The level of an empty bar, and from there to a full one, in dB
 constexpr float BarBottom = -90, BarRange = 78;
-/// Below it the engine has no orders.
+/// An engine that turns slower has no orders.
 constexpr double LowestRpm = 60;
 
 TextCache levels([](std::int64_t db) { return Text(NumberText::Int(db).Str() + " dBFS"); }, 4096);

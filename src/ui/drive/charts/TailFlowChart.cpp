@@ -15,7 +15,7 @@ namespace {
 
 /// The drawing's distance from the sides and the top.
 constexpr float Side = 8, PipesTop = 30;
-/// Of both pipes at the engine, away from the middle.
+/// How far from the middle both pipes leave the engine.
 constexpr float PipeStart = 0.28f;
 /// What burns in a pipe heats the gas by so many degrees.
 constexpr double FlashHeat = 56;
@@ -47,7 +47,7 @@ Text FlowText(double kgPerSecond) {
 
 /// How the pipes of a kind of exhaust run, and what sits on them.
 struct TailFlowChart::Layout {
-    /// Along the drawing, and how far from its middle outwards; what lies beyond the middle has crossed over.
+    /// A place along the drawing, and how far it is from the middle; what lies beyond the middle has crossed over.
     struct Knot {
         float X, Away;
     };

@@ -17,7 +17,7 @@ namespace Torvane::UI {
 namespace {
 
 struct WearingPart {
-    /// Of the material.
+    /// The part's name among the materials.
     Text Key;
     // In a piston engine and in a rotary one; short where the wear is told
     Text Label, RotaryLabel;

@@ -23,7 +23,7 @@ namespace {
 
 std::string Grouped(double value) { return Physics::JsMath::ToLocaleStringInteger(RoundHalfEven(value)); }
 
-/// At this engine speed with this total ratio, km/h.
+/// The speed of the road at this engine speed with this total ratio, km/h.
 double RoadSpeed(double rpm, double totalRatio, const VehicleTuning& vehicle) {
     return rpm / totalRatio * vehicle.TireCircumferenceM() / 60 * 3.6;
 }

@@ -39,7 +39,7 @@ struct EngineVisualSpec {
     /// The distance from bank to bank along the crank.
     double BankOffset = 0;
     double StationSpacing = 0;
-    // Along the cylinder, from the crank's axis.
+    // Distances from the crank's axis, along the cylinder
     double BoreBottom = 0, DeckHeight = 0;
     /// The distance from the piston's pin to its crown.
     double CompressionHeight = 0;
