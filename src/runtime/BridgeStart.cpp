@@ -8,7 +8,7 @@ namespace Torvane::Runtime {
 namespace Js = Physics::Js;
 
 bool SimulationBridge::CurrentDamageFailed() const {
-    return _frame && _frame->Damage.Present && _frame->Damage.Failed && _frame->EngineType == Model.State.EngineType;
+    return _frame && _frame->Damage.IsBroken() && _frame->EngineType == Model.State.EngineType;
 }
 
 StartRequestResult SimulationBridge::BeginStartHold(bool riskOverride) {

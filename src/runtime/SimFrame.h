@@ -55,6 +55,7 @@ struct DamageFrame {
     double HighLoadSeconds = 0;
     ComponentWearFrame Piston, Seal, Bearing;
 
+    bool IsBroken() const { return Present && Failed; }
     /// The text of the last event, for display. High load is reported all the time, so its text is made here, not when
     /// it happens.
     Text FormatLastEvent() const;
@@ -67,6 +68,8 @@ struct DamageFrame {
 
 struct TransmissionDamageFrame : Physics::TransmissionDamageState {
     bool Present = false;
+
+    bool IsBroken() const { return Present && Failed; }
 };
 
 using Physics::DragRaceStage;

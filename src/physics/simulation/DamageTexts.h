@@ -6,12 +6,13 @@ namespace Torvane::Physics {
 
 class DamageState;
 
-// What the user reads about wear and damage of the engine. Choosing a text builds none: a step calls these.
+// What the user reads about wear and damage. Choosing a text builds none: a step calls these.
 
 inline constexpr Text HealthyText = "正常";
 inline constexpr Text NothingText = "无异常";
 inline constexpr Text LifetimeOffText = "寿命模拟已关闭";
 inline constexpr Text InvincibleText = "无敌强化保护";
+inline constexpr Text BrokenGearboxText = "变速箱严重故障";
 inline constexpr Text NoWearText = "无磨损 / 无故障";
 
 /// The status while parts wear.

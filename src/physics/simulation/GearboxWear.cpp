@@ -13,7 +13,7 @@ using namespace JsMath;
 namespace {
 
 Text StatusOf(const TransmissionDamageState& d) {
-    if (d.Failed) return d.Fault.Empty() ? Text("变速箱严重故障") : d.Fault;
+    if (d.Failed) return d.Fault.Empty() ? BrokenGearboxText : d.Fault;
     if (d.ClutchWear > 0.72) return "离合器严重打滑";
     if (d.GearWear > 0.72) return "齿轮啮合严重损伤";
     if (d.ClutchWear > 0.38) return "离合器热衰退";

@@ -97,13 +97,13 @@ void ControlsCard::Refresh() {
 
     const Runtime::SimFrame* frame = _controller.Frame();
     const bool known = frame && frame->HasState;
-    const bool broken = known && frame->Damage.Present && frame->Damage.Failed;
+    const bool broken = known && frame->Damage.IsBroken();
     if (broken != _repairEngine->HasClass("is-attention")) {
         _repairEngine->SetClass("is-attention", broken);
         // What helps now comes first, so that a window of the usual size shows it.
         broken ? _repairs->SendToBack() : _repairs->BringToFront();
     }
-    _repairGearbox->SetClass("is-attention", known && frame->TransmissionDamage.Present && frame->TransmissionDamage.Failed);
+    _repairGearbox->SetClass("is-attention", known && frame->TransmissionDamage.IsBroken());
 }
 
 }  // namespace Torvane::UI

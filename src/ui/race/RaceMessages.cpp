@@ -5,8 +5,8 @@
 namespace Torvane::UI {
 
 Text WhatIsBroken(const Runtime::SimFrame& frame) {
-    if (frame.Damage.Present && frame.Damage.Failed) return "发动机坏了 · 退出后在驾驶页修理";
-    if (frame.TransmissionDamage.Present && frame.TransmissionDamage.Failed) return "变速箱坏了 · 退出后在驾驶页修理";
+    if (frame.Damage.IsBroken()) return "发动机坏了 · 退出后在驾驶页修理";
+    if (frame.TransmissionDamage.IsBroken()) return "变速箱坏了 · 退出后在驾驶页修理";
     return {};
 }
 

@@ -104,7 +104,7 @@ void SpeedAdvisor::Update(const DriveController& drive) {
     Resist = train.RollingForce + train.AeroForce + train.EngineBrakeForce + train.GradeForce + train.WheelBrakeForce;
     Brake = drive.BrakeHeld();
 
-    const bool broken = frame->TransmissionDamage.Present && frame->TransmissionDamage.Failed;
+    const bool broken = frame->TransmissionDamage.IsBroken();
     const bool driving = !broken && TotalRatio > 0 && drive.IsOn();
     const double gearLimit = driving ? GearSpeedLimit : Infinity;
     Limit limit = Limit::None;
@@ -125,7 +125,7 @@ Text SpeedAdvisor::Explain(const DriveController& drive, const Runtime::SimFrame
     if (drive.State() == "stopping") return "发动机正在熄火滑行，已经没有驱动力，速度只会下降。";
     if (!drive.IsOn()) return "发动机正在启动或稳定转速，暂时没有驱动力。";
     // A broken gearbox stays in neutral, too.
-    const bool broken = frame.TransmissionDamage.Present && frame.TransmissionDamage.Failed;
+    const bool broken = frame.TransmissionDamage.IsBroken();
     if (GearIndex == 0 && !broken) return "当前在空挡（N），动力没有传到车轮。请挂入 1 挡或更高挡位。";
     if (Brake) return "正在踩刹车：制动力正在让车辆减速或保持静止，松开刹车后才会继续加速。";
     if (frame.ShiftState.Active) return "正在换挡：换挡瞬间离合器分离、动力中断，速度暂时不会上升；换挡完成后会继续加速。";

@@ -69,7 +69,7 @@ void EnginePose::Read(const Runtime::SimFrame& frame, const EngineVisualSpec& sp
     SuperchargerDrive = static_cast<float>(flow.SuperchargerDrive);
     ThrottleAngleDeg = static_cast<float>(flow.ThrottleAngleDeg);
     VisualTime = frame.VisualTime;
-    DamageFailed = frame.Damage.Present && frame.Damage.Failed;
+    DamageFailed = frame.Damage.IsBroken();
     DamagedCylinder = frame.Damage.Present && frame.Damage.SelectedCylinder ? IndexOf(*frame.Damage.SelectedCylinder) : -1;
 }
 

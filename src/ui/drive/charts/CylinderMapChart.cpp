@@ -153,7 +153,7 @@ CylinderMapChart::Reading CylinderMapChart::Read(const Cell& cell, const ChartCo
             now.Progress = progress;
             now.Entry = entry;
         }
-        if (damage.Present && damage.Failed && damage.SelectedCylinder)
+        if (damage.IsBroken() && damage.SelectedCylinder)
             now.Broken |= engine.Entries[index].Cyl == std::trunc(*damage.SelectedCylinder);
         if (index >= frame.Cylinders.size()) continue;
         const Runtime::CylinderFrame& cylinder = frame.Cylinders[index];
@@ -225,7 +225,7 @@ void CylinderMapChart::ShowWear(const ChartContext& context) {
     const double wears[] = {damage.Piston.Wear, damage.Seal.Wear, damage.Bearing.Wear};
     for (std::size_t i = 0; i < _parts.size(); i++) {
         const double wear = damage.Present ? wears[i] : 0;
-        const bool danger = wear > 0.72 || (damage.Present && damage.Failed);
+        const bool danger = wear > 0.72 || damage.IsBroken();
         _parts[i].Value->SetValue(RoundHalfEven(wear * 100));
         _parts[i].Fill->SetScale(Share(wear), 1);
         _parts[i].Fill->SetClass("is-warn", wear > 0.42 && !danger);
@@ -233,8 +233,8 @@ void CylinderMapChart::ShowWear(const ChartContext& context) {
     }
     const Tuning::TuneState& tune = context.Controller->Model.State;
     _lifeNote->SetText(!tune.LifetimeSimulationEnabled && !tune.RiskOverrideActive ? Text("寿命模拟关闭 · 不累计磨损")
-                       : damage.Present && damage.Failed                           ? Text("已故障 · 请维修")
-                                                         : Text("接近红线全油门会加速磨损"));
+                       : damage.IsBroken()                                         ? Text("已故障 · 请维修")
+                                           : Text("接近红线全油门会加速磨损"));
 }
 
 }  // namespace Torvane::UI

@@ -31,9 +31,7 @@ TextCache& PercentTexts() {
     return texts;
 }
 
-bool GearboxFailed(const ChartContext& context) {
-    return context.Frame->TransmissionDamage.Present && context.Frame->TransmissionDamage.Failed;
-}
+bool GearboxFailed(const ChartContext& context) { return context.Frame->TransmissionDamage.IsBroken(); }
 
 /// Rim, teeth, a spoke that shows the turn, and hub.
 void DrawWheel(ChartMesh& mesh, Point center, float radius, int teeth, double turn, const Color& color, bool on) {
@@ -186,7 +184,7 @@ void GearboxChart::TickText(const ChartContext& context) {
 
     if (failed && (_broken.Empty() || damage.Fault != _fault)) {
         _fault = damage.Fault;
-        _broken = (_fault.Empty() ? "变速箱严重故障" : _fault.Str()) + " · 动力已断开";
+        _broken = (_fault.Empty() ? Physics::BrokenGearboxText : _fault).Str() + " · 动力已断开";
     }
     const Pair* selected = Selected();
     _line->SetText(failed ? _broken : selected ? selected->Line : Text("N 空挡 · 动力断开"));

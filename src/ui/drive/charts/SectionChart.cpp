@@ -14,9 +14,7 @@ namespace {
 
 constexpr Text ChipClasses[] = {"power", "exhaust", "intake", "compress"};
 
-bool EngineFailed(const ChartContext& context) {
-    return context.Ready && context.Frame->Damage.Present && context.Frame->Damage.Failed;
-}
+bool EngineFailed(const ChartContext& context) { return context.Ready && context.Frame->Damage.IsBroken(); }
 
 }  // namespace
 

@@ -64,7 +64,7 @@ TelemetryStrip::TelemetryStrip() : Element("telemetry") {
     _flowArea = throttle.Number("%");
 
     Line health = AddTile("发动机健康", "%", _health);
-    _healthOff = health.Words("寿命模拟已关闭");
+    _healthOff = health.Words(Physics::LifetimeOffText);
     Line detail{Ui::Box("telemetry__group", health.Box)};
     _healthDetail = &detail.Box;
     _fault = detail.Words({});
