@@ -1,8 +1,7 @@
 #include "physics/simulation/BuildEdits.h"
 
-#include <cmath>
-
 #include "physics/simulation/SimulationConfig.h"
+#include "physics/simulation/TorqueModel.h"
 #include "physics/simulation/TuningRealism.h"
 #include "physics/values/JsMath.h"
 
@@ -13,7 +12,7 @@ using JsMath::Max;
 namespace {
 
 double MixtureAndTimingC(const EngineBuildConfig& build) {
-    return 95 * std::fabs(build.Lambda - 0.88) + 4 * Max(0, -build.IgnitionBiasDeg);
+    return MixtureHeatC(build.Lambda) + LateIgnitionHeatC(build.IgnitionBiasDeg);
 }
 
 /// Fuel for the same power: what is injected for a richer mixture hardly burns.

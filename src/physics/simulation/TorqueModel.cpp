@@ -110,7 +110,7 @@ CustomEngineOutput CalculateCustomEngineOutput(const CustomEngineInput& input) {
     const double density = AirDensity(map, FiniteOr(input.IntakeTempK, stated.IntakeTempK));
     const double air = load <= 0 ? 0 : Max(0, load * (ve * (rpm * volumeM3 / 120) * density));
     const double boostHeat = Min(420, 0.72 * Max(0, map - AtmosphereKpa));
-    const double egt = Max(0, 95 * std::fabs(lambda - 0.88) + (175 * load + 470 + boostHeat + 4 * Max(0, -advance)));
+    const double egt = Max(0, MixtureHeatC(lambda) + (175 * load + 470 + boostHeat + LateIgnitionHeatC(advance)));
 
     return {CompleteOutput({.Rpm = rpm, .TorqueNm = torque, .Efficiency = efficiency, .MapKpa = map, .AirKgS = air, .EgtC = egt},
                            volumeM3),

@@ -2,6 +2,7 @@
 
 #include "physics/simulation/EngineOutput.h"
 #include "physics/simulation/TorqueModel.h"
+#include "physics/simulation/TuningRealism.h"
 #include "physics/values/Js.h"
 #include "physics/values/JsMath.h"
 #include "tuning/catalogue/TuningCatalog.h"
@@ -35,8 +36,7 @@ void AppDieselRiskIssues(std::vector<RiskIssue>& issues, const TuningModel& mode
     // The fuel that the predicted power needs, against the air that is there for it.
     double correction = 1;
     if (in.Profile["openTuned"].Truthy()) {
-        const double mixture = Min(1.04, Max(0.25, 1 - 0.72 * std::fabs(build.Lambda - 0.88)));
-        correction = 0.88 / Clamp(build.Lambda, 0.5, 2) / mixture;
+        correction = 0.88 / Clamp(build.Lambda, 0.5, 2) / AppTuningRealism::WebMixtureEfficiency(build.Lambda);
     }
     const double fuel = Max(0, in.Output.StructurePowerPs) * WattPerPs / CrankJoulePerKg * correction;
     const double volumeFlow = in.Redline * Js::Num(in.Profile, "displacementL") / 1000 / 120 * fill;

@@ -83,8 +83,10 @@ void AddMechanicalIssues(Issues& issues, const RiskInputs& in) {
 /// What is proposed is no more than the structure bears.
 void AddCompressionHeatIssue(Issues& issues, const RiskInputs& in, double bearableCompression) {
     const double stock = Js::Num(in.Profile["stockGeometry"], "compressionRatio"), boost = in.BoostBar() > 0 ? 1 : 0;
-    const double retard = Max(0, -in.Build.IgnitionBiasDeg), cooling = (in.Scales.CoolingScale - 1) * 100;
-    const auto exhaustC = [&](double compression) { return EngineWear::ExhaustC(1, 1, boost, compression / stock, 0, retard); };
+    const double cooling = (in.Scales.CoolingScale - 1) * 100;
+    const auto exhaustC = [&](double compression) {
+        return EngineWear::ExhaustC(1, 1, boost, compression / stock, 0, in.Build.IgnitionBiasDeg);
+    };
     const double usual = exhaustC(stock), heated = exhaustC(in.Compression), limit = 960 + cooling;
     if (!(heated > limit && heated > usual)) return;
     const double safe = stock + (in.Compression - stock) * Max(0, limit - usual) / (heated - usual) * 0.98;
