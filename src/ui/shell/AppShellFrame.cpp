@@ -175,7 +175,8 @@ void AppShell::UpdateFaultBanner() {
     const Runtime::SimFrame* frame = _controller->Frame();
     // An empty reason is a failure, too.
     std::optional<Text> reason;
-    if (frame && frame->HasState && frame->Damage.Failed) reason = _failureReason.Empty() ? frame->Damage.Fault : _failureReason;
+    if (frame && frame->HasState && frame->Damage.IsBroken())
+        reason = _failureReason.Empty() ? frame->Damage.Fault : _failureReason;
     if (reason == _faultShown) return;
     _faultShown = reason;
     Ui::Show(*_faultBanner, reason.has_value());
