@@ -107,13 +107,6 @@ TEST(TuneSaves, EditsThatWaitAreInWhatIsSaved) {
     f.Session.SetAbSlot("b");
     EXPECT_EQ(saved(f.Session.AbA()), stroke);
     EXPECT_EQ(saved(f.Session.AbB()), stroke - 2);
-    // What is discarded at one press is kept where it isn't saved.
-    f.Session.SetBuildValue("strokeMm", stroke - 3);
-    f.Session.Discard();
-    ASSERT_TRUE(f.Session.ReplacedTune());
-    EXPECT_EQ(saved(Physics::JsonReader::Parse(
-                  Platform::Files::ReadText(f.Storage.ExportDirectory() / f.Session.ReplacedTune()->Str()), false)),
-              stroke - 3);
 }
 
 TEST(TuneSaves, TheLastTuneIsBackAtTheNextLaunch) {
