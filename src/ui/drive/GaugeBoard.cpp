@@ -76,10 +76,9 @@ void GaugeBoard::FollowEngine(const EngineInfo& engine, const DynoCurveCache* dy
     Of(GaugeSource::Rpm)->SetRange(0, tach.Top, engine.Redline, tach.Majors);
     SetFromZero(*Of(GaugeSource::Slip), tach);
 
-    // The needle of a worn engine falls, not its scale.
-    const bool known = dyno && dyno->BestPs > 0 && dyno->BestTorque > 0;
-    const double peakKw = known ? dyno->BestPs * Physics::KwPerPs : Physics::JsMath::NaN;
-    if (known) ScaleByPeaks(dyno->BestTorque, peakKw);
+    const bool known = dyno && dyno->PeakPs > 0 && dyno->PeakTorque > 0;
+    const double peakKw = known ? dyno->PeakPs * Physics::KwPerPs : Physics::JsMath::NaN;
+    if (known) ScaleByPeaks(dyno->PeakTorque, peakKw);
     ScaleBoost(*Of(GaugeSource::Boost), engine.MaxBoostBar);
     ScaleSpeed(*Of(GaugeSource::Speed), GaugeScales::TopSpeedBound(engine, peakKw));
 

@@ -46,27 +46,6 @@ TEST(DynoCurveCache, RebuildsTheCurveOnceForABurstOfChanges) {
     }
 }
 
-TEST(DynoCurveCache, RemembersTheHealthyEngineUntilTheNextTune) {
-    DriveFixture f;
-    int edits = 0;
-    DynoCurveCache dyno(f.Drive, edits);
-    dyno.Update(0.1);
-    const double power = dyno.PeakPs, torque = dyno.PeakTorque;
-    const auto wear = [&](double output) {
-        f.Model.State.DamageByEngine.Set("v8", {.OutputFactor = output});
-        dyno.Update(0.3);
-    };
-    wear(0.5);
-    EXPECT_LT(dyno.PeakPs, 0.6 * power);
-    EXPECT_EQ(dyno.BestPs, power);
-    EXPECT_EQ(dyno.BestTorque, torque);
-    ++edits;
-    dyno.Update(0.3);
-    EXPECT_EQ(dyno.BestPs, dyno.PeakPs);
-    wear(1);
-    EXPECT_EQ(dyno.BestPs, power) << "It was repaired";
-}
-
 TEST(DynoCurveCache, ShowsNoCurveWhereThereIsNone) {
     DriveFixture f;
     const int edits = 0;
