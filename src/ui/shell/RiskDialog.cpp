@@ -1,7 +1,6 @@
 #include "ui/shell/RiskDialog.h"
 
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 #include "physics/values/Js.h"
@@ -77,27 +76,16 @@ void AddIssue(const JsonValue& issue, const Lines& changes, Element& list) {
 }
 
 /// Every value that the advice changes is named: with the issues that ask for it, or with those that have no cure of their own.
-/// Returns them all, each once.
-Lines AddIssues(const Tuning::TuningModel& model, const JsonValue& issues, const JsonValue& advice, Element& list) {
+void AddIssues(const Tuning::TuningModel& model, const JsonValue& issues, const JsonValue& advice, Element& list) {
     std::vector<Lines> own;
-    Lines all, rest = Changes(model, advice, advice);
+    Lines rest = Changes(model, advice, advice);
     for (const JsonValue& issue : issues.Items()) {
         own.push_back(Changes(model, issue, advice));
         std::erase_if(rest, [&](const std::string& line) { return std::ranges::find(own.back(), line) != own.back().end(); });
-        std::ranges::copy_if(own.back(), std::back_inserter(all),
-                             [&](const std::string& line) { return std::ranges::find(all, line) == all.end(); });
     }
     for (std::size_t i = 0; i < own.size(); ++i) AddIssue(issues[i], own[i].empty() ? rest : own[i], list);
     const bool named = std::ranges::any_of(own, &Lines::empty);
     if (!named && !rest.empty()) AddItem("high", "为此还要调整", rest, list);
-    all.insert(all.end(), rest.begin(), rest.end());
-    return all;
-}
-
-std::string Joined(const Lines& lines) {
-    std::string text;
-    for (const std::string& line : lines) text += (text.empty() ? "" : "；") + line;
-    return text;
 }
 
 }  // namespace
@@ -122,9 +110,8 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
     const JsonValue issues = risk["issues"];
     const bool any = issues.IsArray() && issues.Count() > 0;
     const JsonValue advice = any ? SafeAdvice(controller.Bridge) : JsonValue();
-    std::string changes;
     if (any)
-        changes = Joined(AddIssues(controller.Model, issues, advice, list));
+        AddIssues(controller.Model, issues, advice, list);
     else
         Ui::Text("你的改动只触发了不适用于这台发动机的通用检查（摩托车车重、柴油机抗爆裕量），没有需要修正的项目。",
                  "risk-item__help", list);
@@ -137,11 +124,9 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
             controller.ApplySafeRecommendations(Physics::Js::Obj().Set("issues", Physics::Js::Arr().Add(advice)));
             modal.Close();
         });
-    button("返回发动机工坊", "secondary", [&controller, &modal, changes] {
+    button("返回发动机工坊", "secondary", [&controller, &modal] {
         modal.Close();
         controller.DeclineRisk();
-        // Whoever goes to change them has them at hand there.
-        if (!changes.empty()) controller.Notice("安全建议：" + changes);
     });
     button("无视风险并启动", "danger", [&controller, &modal] {
         modal.Close();

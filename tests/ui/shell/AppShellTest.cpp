@@ -282,8 +282,6 @@ TEST(AppShell, ARiskyStartIsTheUsersDecision) {
     app.Click("返回发动机工坊");
     EXPECT_FALSE(app.Shell.Modals()->IsOpen());
     EXPECT_EQ(app.Shell.Workspace(), "engine");
-    // What was advised can still be read where it is done.
-    EXPECT_NE(app.TextIn(".draft-bar__status").find("额定扭矩 700 N·m → 建议 1200 N·m"), std::string::npos);
 
     app.Drive.SetScene(DriveScene::Circuit);
     app.Drive.RiskRequested(risk);
