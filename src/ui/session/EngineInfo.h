@@ -6,10 +6,6 @@
 #include "physics/values/JsMath.h"
 #include "ui/session/RaceBodies.h"
 
-namespace Torvane::Tuning {
-class TuningCatalog;
-}
-
 namespace Torvane::UI {
 
 /// What the interface shows of the current engine and its vehicle, with its texts ready-made. Rebuilt only after a change,
@@ -51,8 +47,6 @@ public:
     bool NeedsRefresh(const Tuning::TuningModel& model, double frameRedline, double frameIdle, int tuningVersion) const;
     void Refresh(const Tuning::TuningModel& model, double frameRedline, double frameIdle, int tuningVersion);
 
-    /// What the user calls an engine: as they named its build, else by its neutral name.
-    static Text NameOf(const Tuning::TuningCatalog& catalog, const Text& id, const Text& buildName);
     static Text ProfileLayoutName(const Text& layout);
 
 private:

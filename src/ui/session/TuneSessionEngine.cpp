@@ -40,10 +40,7 @@ JsonValue TuneSession::FactoryProfile(const std::optional<Text>& id) const {
 }
 
 Text TuneSession::EngineName(const std::optional<Text>& id) const {
-    const Text& engine = id ? *id : EngineId();
-    const Tuning::EngineBuild* build =
-        _draft && _draft->EngineId == engine ? &_draft->Build : Model().State.EngineBuildByEngine.Find(engine);
-    return EngineInfo::NameOf(Model().Catalog, engine, build ? build->Name : Text());
+    return NeutralNames::Engine(id ? *id : EngineId(), FactoryProfile(id));
 }
 
 bool TuneSession::IsDiesel() const { return Model().AppDieselModel(EngineId()); }

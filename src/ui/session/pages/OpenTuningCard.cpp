@@ -170,10 +170,9 @@ OpenTuningCard::ChoiceRow& OpenTuningCard::Choice(std::string_view key) {
 }
 
 void OpenTuningCard::CommitName(const Text& text) {
-    // The field shows the neutral name in place of the factory's, for which it stands.
+    // The field shows the neutral name in place of the factory's; left as it is, it stands for the factory's.
     const EngineBuild* factory = _session.Model().Catalog.FactoryEngineBuilds.Find(_session.EngineId());
-    const bool neutral = text == NeutralNames::Engine(_session.EngineId(), _session.FactoryProfile());
-    const Text name = factory && neutral ? factory->Name : text;
+    const Text name = factory && text == _session.EngineName() ? factory->Name : text;
     ShowError(*_nameError, name == _session.Build().Name ? std::nullopt : _session.SetBuildValue("name", name));
 }
 
@@ -203,7 +202,10 @@ void OpenTuningCard::Refresh() {
     const EngineBuild& build = _session.Build();
     const Text engineName = _session.EngineName();
 
-    if (!_name->HasClass("is-focused")) _name->SetValue(engineName);
+    if (!_name->HasClass("is-focused")) {
+        const EngineBuild* factory = catalog.FactoryEngineBuilds.Find(_session.EngineId());
+        _name->SetValue(build.Name == (factory ? factory->Name : Text()) ? engineName : build.Name);
+    }
     for (const NumberRow& field : _numbers) field.Row->SetValue(build.GetNumber(field.Key));
     for (const ChoiceRow& field : _choices) field.Choices->SetValue(build.GetString(field.Key));
 
