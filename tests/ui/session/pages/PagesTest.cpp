@@ -274,6 +274,7 @@ TEST_F(PagesTest, GearsInUseAreNotTakenAway) {
     EXPECT_EQ(Row("前进挡数").Field.GetText(), "7");
     TypeInto("前进挡数", "8");
     EXPECT_TRUE(App.Find("8 挡"));
+    EXPECT_FALSE(Shows("7 速"));
     TypeInto("前进挡数", "5");
     EXPECT_FALSE(App.Find("6 挡"));
 
