@@ -102,7 +102,7 @@ std::shared_ptr<Modal> RiskDialog::Create(DriveController& controller, const Jso
     const JsonValue risk = TuningText::ApplicableRisk(allRisk, controller.Model, controller.Model.State.EngineType);
     auto dialog = std::make_shared<Modal>("当前调校存在机械风险", "modal--risk");
     Modal& modal = *dialog;
-    modal.DemandAnswer();
+    modal.Dismissable = false;
     Ui::Text("这套参数可以继续运行，但高负荷下会真实累积高温、爆震和部件损坏。", "body-text", modal.Body);
     if (risk["stockFiltered"].IsNumber() && risk["stockFiltered"].Number() > 0)
         Ui::Text("这里只列出你的改动带来或加重的风险；这台发动机原厂状态就有的特点（例如摩托车车身轻、转速高）不再提示。",

@@ -374,7 +374,7 @@ TEST_F(WidgetTest, OneDialogAtATime) {
     EXPECT_EQ(Told(), "second ");
     EXPECT_FALSE(host.IsDisplayed());
     host.Open(first);
-    first->DemandAnswer();
+    first->Dismissable = false;
     Click({350, 150});
     EXPECT_EQ(Told(), "");
     first->Close();
