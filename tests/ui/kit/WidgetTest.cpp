@@ -263,8 +263,9 @@ TEST_F(WidgetTest, NumberFieldCommitsOnceAnEdit) {
     EXPECT_EQ(field.Input.Value(), " 42 ");
     Panel.KeyDown(Key::Return, false, false);
     EXPECT_EQ(Told(), "committed'42' ");
-    Type(field.Input, "42");
+    Type(field.Input, "４２");
     field.Input.Blur();
+    EXPECT_EQ(field.Input.Value(), "42");
     field.Input.Focus();
     Panel.KeyDown(Key::Backspace, false, false);
     field.Input.Blur();
