@@ -124,15 +124,9 @@ void DrivePage::ApplyBreakpoint(Breakpoint breakpoint, bool touch) {
     FollowHint();
 }
 
-void DrivePage::SetNotice(const Text& text) {
-    _notice->SetText(text);
-    _saidAtRest = _controller.IsOff();
-}
-
 void DrivePage::FollowHint() {
     const Text& shown = _notice->GetText();
-    const bool hint = shown == MouseNotice || shown == TouchNotice || shown == MouseDriving || shown == TouchDriving;
-    if (!hint && !(_saidAtRest && _controller.IsOn())) return;
+    if (shown != MouseNotice && shown != TouchNotice && shown != MouseDriving && shown != TouchDriving) return;
     if (_controller.IsOff())
         SetNotice(_touch ? TouchNotice : MouseNotice);
     else

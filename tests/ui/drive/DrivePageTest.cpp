@@ -153,18 +153,6 @@ TEST(DrivePage, ArrangesItselfForTheScreen) {
     EXPECT_EQ(app.TextIn(".notice"), "已恢复上次调节的参数");
 }
 
-TEST(DrivePage, ADriveBeginsWithoutOldMessages) {
-    DriveApp app;
-    app.Page.SetNotice("模拟油箱已补满");
-    app.Wait(0.2);
-    EXPECT_EQ(app.TextIn(".notice"), "模拟油箱已补满");
-    app.StartEngine();
-    EXPECT_EQ(app.TextIn(".notice"), "W / ↑ 加油，S / ↓ 刹车，Q / E 换挡");
-    app.Page.SetNotice("换挡未完成再次挂挡");
-    app.Wait(0.2);
-    EXPECT_EQ(app.TextIn(".notice"), "换挡未完成再次挂挡");
-}
-
 TEST(DrivePage, TheWayToTheRaces) {
     DriveApp app;
     int asked = 0;
