@@ -31,7 +31,6 @@ private:
     Label* _meta;
     Label* _verdict;
     std::array<Label*, 16> _values;
-    Label* _noSuggestion;
     Element* _suggestionBox;
     std::array<Suggestion, 4> _suggestions;
     float _width = 0;
