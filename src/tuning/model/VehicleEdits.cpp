@@ -152,7 +152,7 @@ void TuningModel::CommitVehicleValue(std::string_view key, const JsonValue& raw)
         if (automatic)
             data.Remove(key);
         else if (key == "upshiftRpm" || key == "downshiftRpm")
-            ChooseShiftSpeed(key, label, number);
+            data.Set(Text(key), number);
         else
             State.AutomaticTransmission.Set(key, number);
     } else {
@@ -169,15 +169,6 @@ void TuningModel::CommitVehicleValue(std::string_view key, const JsonValue& raw)
         });
     }
     InvalidateRiskAcknowledgement();
-}
-
-void TuningModel::ChooseShiftSpeed(const Text& key, const std::string& label, double rpm) {
-    const JsonValue data = CurrentTransmission().Data;
-    const ShiftPoints highest = HighestShiftPoints();
-    const double most = key == "upshiftRpm" ? highest.UpshiftRpm : highest.DownshiftRpm;
-    if (rpm > most) Refuse(label + "最高 " + Js::NumStr(most) + " RPM，再高就升不了挡");
-    if (key == "upshiftRpm" && rpm < Js::Num(data, "downshiftRpm")) Refuse(label + "不能低于自动降挡转速");
-    data.Set(key, rpm);
 }
 
 void TuningModel::ReplaceRatio(const JsonValue& transmission, std::size_t index, double value) {
