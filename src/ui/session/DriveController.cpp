@@ -273,6 +273,7 @@ void DriveController::SetScene(DriveScene scene) {
         _onStrip.reset();
         ReleaseRaceInputs();
         Bridge.LeaveTrack();
+        Bridge.SetTrackDrift(false);
         Bridge.SetLevelGround(false);
     }
     if (scene != DriveScene::Engine) {
