@@ -283,6 +283,7 @@ void DriveController::SetScene(DriveScene scene) {
     if (scene == DriveScene::Circuit) {
         Bridge.EnterTrack(*_circuit);
         _onCircuit = std::make_unique<CircuitDriver>(*this, _race);
+        _onCircuit->LineUp();
     }
     if (scene == DriveScene::Drag) {
         Bridge.SetLevelGround(true);

@@ -170,8 +170,11 @@ TEST(DriveRaces, BringsTheCarBack) {
     ASSERT_TRUE(f.RunUntil(20, [&] { return f.Bridge.Frame()->Track.Off; }));
     f.Drive.ReleaseAllInputs();
     EXPECT_FALSE(f.Drive.RescueRestarts());
+    f.Drive.SelectGear(4);
+    f.Run(0.1);
     f.Drive.RescueTrack();
     f.Run(0.2);
+    EXPECT_EQ(f.Drive.Gear(), 1);
     const Runtime::TrackFrame& track = f.Bridge.Frame()->Track;
     EXPECT_FALSE(track.Off);
     EXPECT_GT(track.S, 0);
