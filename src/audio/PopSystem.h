@@ -38,7 +38,6 @@ public:
     void OnExhaustEvent(int offset);
     /// A negative extraDuckDb makes room at once and keeps the bang short.
     void Bang(float energy, int offset, float body, int maxFollowUps, float extraDuckDb);
-    void Crackle(float energy, int offset, float body);
     void Render(Block& left, Block& right, int n);
 
     // A train: pops that grow rarer until its time is over

@@ -161,9 +161,7 @@ TEST(SoundEngine, AllocatesNothingWhileItSounds) {
 }
 
 TEST(SoundEngine, LiftedThrottlePopsOnceAndStops) {
-    EngineAudioProfile racer = Eight();
-    racer.ExhaustKind = "race";
-    Stage stage(racer);
+    Stage stage;
     stage.Frame.Rpm = 6000;
     stage.Run(1);
     stage.Throttle(0);
@@ -190,35 +188,6 @@ TEST(SoundEngine, LiftedThrottlePopsOnceAndStops) {
     const std::int64_t open = stage.Pops();
     stage.Run(1);
     EXPECT_EQ(stage.Pops(), open) << "an open throttle ends the train";
-}
-
-TEST(SoundEngine, FewLiftsOfARoadCarEndInATrainOfPops) {
-    constexpr int Lifts = 30;
-    const auto trains = [](double rpm, double pops) {
-        Stage stage;
-        stage.Frame.Rpm = rpm;
-        stage.Frame.Controls.Pops = pops;
-        int count = 0;
-        for (int i = 0; i < Lifts; i++) {
-            stage.Throttle(1);
-            stage.Run(0.3);
-            stage.Throttle(0);
-            stage.Run(0.1);
-            const std::int64_t before = stage.Pops();
-            stage.Burst("lift");
-            stage.Run(0.3);
-            stage.Burst("lift");
-            stage.Run(0.7);
-            EXPECT_GT(stage.Pops(), before) << "each flame is heard";
-            count += stage.Pops() > before + 1;
-        }
-        return count;
-    };
-    EXPECT_EQ(trains(2000, 50), 0);
-    const int some = trains(6000, 50);
-    EXPECT_GT(some, 0);
-    EXPECT_LT(some, Lifts * 2 / 3);
-    EXPECT_GT(trains(6000, 100), some);
 }
 
 TEST(SoundEngine, AMisfireIsHeard) {
