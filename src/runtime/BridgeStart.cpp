@@ -16,7 +16,7 @@ StartRequestResult SimulationBridge::BeginStartHold(bool riskOverride) {
     Tuning::TuneState& state = Model.State;
     if (Model.CurrentInvinciblePackage()) {
         state.RiskOverrideActive = false;
-        state.LastRiskAssessment = Js::Obj().Set("level", "normal").Set("issues", Js::Arr()).Set("invincible", true);
+        Model.EvaluateStartRisk();
         SetPresetStatus("无敌强化已接管风险，正在直接启动");
         return BeginValidatedStartSequence();
     }
