@@ -37,7 +37,6 @@ StripDisplay::StripDisplay(DriveController& controller, const Parts& parts)
 
 void StripDisplay::Open(Visuals::TrackView& view, TrackVehicleKind /*body*/) {
     _view = &view;
-    _controller.SetDriftMode(false);
     // Beside the player's car, so that both are seen.
     view.CameraLift = 0.55f;
     view.CameraSide = 2.3f;
