@@ -23,7 +23,6 @@ using Physics::JsonValue;
 namespace {
 
 constexpr Text Unnamed = "动力单元";
-constexpr Text OpenGearbox = "可调模拟变速箱";
 constexpr std::string_view CatalogPrefix = "catalog-";
 
 // clang-format off
@@ -186,7 +185,7 @@ void CollectLabels(const Tuning::TuningCatalog& catalog) {
         if (neutral != build.Name) map.Set(build.Name, neutral);
     }
     const auto isShown = [](const Text& label) {
-        return label == OpenGearbox ||
+        return label == NeutralNames::OpenGearbox ||
                std::ranges::any_of(Gearboxes, [&](const auto& gearbox) { return gearbox.second == label; });
     };
     for (const auto& [id, transmission] : catalog.TransmissionProfiles) {
