@@ -76,6 +76,19 @@ TEST(EngineWear, EachReinforcedPartTakesItsOwnAbuse) {
     }
 }
 
+TEST(EngineWear, AnOpenedEngineIsMadeForItsCompression) {
+    const auto partsC = [](bool opened, double factoryCompression) {
+        TestBench car;
+        car.Config.Profile.OpenTuned = opened;
+        car.Config.Profile.StockCompressionRatio = factoryCompression;
+        car.Config.EngineBuild.RedlineRpm = car.Config.Profile.DefaultRedline;
+        car.Wear.Update(1);
+        return car.Damage.Engine->Piston.Temperature;
+    };
+    EXPECT_GT(partsC(false, 8), partsC(false, 10) + 50);
+    EXPECT_EQ(partsC(true, 8), partsC(true, 10));
+}
+
 TEST(EngineWear, TheHottestCylinderKeepsTheDamage) {
     TestBench car;
     car.Damage.Engine->Seal.Wear = 0.5;
