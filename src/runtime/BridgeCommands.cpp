@@ -34,6 +34,8 @@ void SimulationBridge::SelectGear(double gear) {
         _gear = gear;
 }
 
+void SimulationBridge::SelectFirstGear() { CommandWhenReady(Make("set-gear").Set("gear", 1).Set("byProgram", true)); }
+
 void SimulationBridge::LaunchControlToggle() { CommandWhenReady(Make("launch-toggle")); }
 void SimulationBridge::RequestAfterfire(Text kind, double strength) {
     CommandWhenReady(Make("afterfire").Set("kind", std::move(kind)).Set("strength", strength));

@@ -132,6 +132,8 @@ public:
     // Driving
     void Shift(double delta);
     void SelectGear(double gear);
+    /// As an automatic gearbox does by itself, which is no shift by hand.
+    void SelectFirstGear();
     void LaunchControlToggle();
     void RequestAfterfire(Text kind, double strength);
     void ResetThrottleModel();

@@ -186,6 +186,10 @@ void DriveController::ReleaseAllInputs() {
 void DriveController::Shift(int delta) { Bridge.Shift(delta); }
 void DriveController::SelectGear(int gear) { Bridge.SelectGear(gear); }
 
+void DriveController::LineUpGearbox() {
+    if (Automatic() && Gear() > 1) Bridge.SelectFirstGear();
+}
+
 void DriveController::SetAutomatic(bool automatic) {
     Model.SetTransmissionMode(automatic ? "auto" : "manual");
     Bridge.QueueConfiguration();
@@ -283,7 +287,7 @@ void DriveController::SetScene(DriveScene scene) {
     if (scene == DriveScene::Circuit) {
         Bridge.EnterTrack(*_circuit);
         _onCircuit = std::make_unique<CircuitDriver>(*this, _race);
-        _onCircuit->LineUp();
+        LineUpGearbox();
     }
     if (scene == DriveScene::Drag) {
         Bridge.SetLevelGround(true);

@@ -98,6 +98,8 @@ public:
     void ReleaseAllInputs();
     void Shift(int delta);
     void SelectGear(int gear);
+    /// An automatic car that was put on the road or a start line stands there in first gear.
+    void LineUpGearbox();
     void SetAutomatic(bool automatic);
 
     // Starting and stopping

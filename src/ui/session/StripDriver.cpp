@@ -14,6 +14,7 @@ void StripDriver::LineUp() {
     _inputs.CloseThrottle();
     const Runtime::SimFrame* frame = _controller.Frame();
     if (frame && frame->Drivetrain.SpeedKph > 0) _controller.Bridge.ResetDrivetrain(0);
+    _controller.LineUpGearbox();
 }
 
 void StripDriver::Tick(double dt) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 #include "runtime/TrackLayout.h"
 #include "ui/session/DriveFixture.h"
@@ -170,11 +171,8 @@ TEST(DriveRaces, BringsTheCarBack) {
     ASSERT_TRUE(f.RunUntil(20, [&] { return f.Bridge.Frame()->Track.Off; }));
     f.Drive.ReleaseAllInputs();
     EXPECT_FALSE(f.Drive.RescueRestarts());
-    f.Drive.SelectGear(4);
-    f.Run(0.1);
     f.Drive.RescueTrack();
     f.Run(0.2);
-    EXPECT_EQ(f.Drive.Gear(), 1);
     const Runtime::TrackFrame& track = f.Bridge.Frame()->Track;
     EXPECT_FALSE(track.Off);
     EXPECT_GT(track.S, 0);
@@ -182,6 +180,31 @@ TEST(DriveRaces, BringsTheCarBack) {
     f.Drive.RescueTrack();
     f.Run(0.1);
     EXPECT_NEAR(std::remainder(f.Bridge.Frame()->Track.S, f.Bridge.Frame()->Track.LengthM), 0, 30);
+}
+
+/// Also in the middle of a shift, which is none of the driver's.
+TEST(DriveRaces, AnAutomaticCarLinesUpInFirstGear) {
+    DriveFixture f;
+    f.Drive.SetLifetime(true);
+    f.Drive.SetAutomatic(true);
+    ASSERT_TRUE(f.StartEngine());
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"circuit", [&] { f.Drive.SetScene(DriveScene::Circuit); }},
+        {"back on the road", [&] { f.Drive.RescueTrack(); }},
+        {"restart", [&] { f.Drive.RestartTrack(); }},
+        {"reverse", [&] { f.Drive.SetRaceKeys(false, true), f.Run(0.32); }},
+        {"strip", [&] { f.Drive.SetScene(DriveScene::Drag); }},
+    };
+    for (const auto& [name, lineUp] : ways) {
+        f.Run(0.5);
+        f.Drive.SelectGear(4);
+        f.Run(0.05);
+        ASSERT_EQ(f.Drive.Gear(), 4) << name;
+        lineUp();
+        f.Run(0.05);
+        EXPECT_EQ(f.Drive.Gear(), 1) << name;
+        EXPECT_EQ(f.Bridge.Frame()->TransmissionDamage.AbuseCount, 0) << name;
+    }
 }
 
 TEST(DriveRaces, RunsADragRaceToItsEnd) {
