@@ -207,8 +207,10 @@ bool TuneSession::RestoreDraftBeforeStart() {
     const auto setAside = [this](Loss loss) {
         _loss = loss;
         _recoveredDraft = Storage.SetDraftAside();
-        Log::Warning("TuneSession: the last tune is not restored as a whole, but set aside as '" +
-                     _recoveredDraft.value_or("").Str() + "'");
+        const std::string cause = loss == Loss::StartDied
+                                      ? "the last launch died while starting – factory settings this time, draft set aside as '"
+                                      : "the last tune is not restored as a whole, but set aside as '";
+        Log::Warning("TuneSession: " + cause + _recoveredDraft.value_or("").Str() + "'");
     };
     if (remember) {
         if (Storage.LastStartFailed()) setAside(Loss::StartDied);

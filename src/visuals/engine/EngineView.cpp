@@ -28,7 +28,7 @@ void EngineView::Initialize() {
     if (_renderer) return;
     const EngineVisualAssets assets = LoadAssets();
     if (!assets.IsComplete()) {
-        Platform::Log::Error("EngineView: shaders are missing");
+        Platform::Log::Error("EngineView: EngineVisualAssets (shaders) missing.");
         SetEnabled(false);
         return;
     }
