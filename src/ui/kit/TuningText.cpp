@@ -28,7 +28,6 @@ constexpr std::pair<std::string_view, std::string_view> Replacements[] = {
     {"结构 BMEP 过高", "平均有效压力（BMEP）过高"},
     {"结构功率", "发动机功率"},
     {"结构扭矩", "发动机扭矩"},
-    {"推出赛道", "冲出赛道"},
     {"传动效率超过能量守恒", "传动效率超过 100%（能量不守恒）"},
 };
 

@@ -96,7 +96,6 @@ TEST(NeutralNames, DescribesLayoutAndInduction) {
 
 TEST(TuningText, SpeaksTheUsersWords) {
     EXPECT_EQ(TuningText::Map("强化倍率使派生承受极限超过稳定计算范围"), "强化倍率使推算出的承受极限超出模拟器能计算的范围");
-    EXPECT_EQ(TuningText::Map("过弯太快会推出赛道，冲出赛道的一圈不计入最佳"), "过弯太快会冲出赛道，冲出赛道的一圈不计入最佳");
     // The tune's own messages, as it words them.
     Tuning::TuningModel model = Tuning::DefaultTune();
     const std::string refusal = Tuning::ErrorOf([&] { model.ApplyEngineBuildPatch(Parse(R"({"cylinders":2.5})")); });
