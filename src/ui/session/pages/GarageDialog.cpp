@@ -100,6 +100,7 @@ void GarageDialog::Apply() {
         builtin += entry.Builtin();
     }
     Ui::Show(*_none, _visible == 0);
+    _layout->RemoveClass("is-detail");
     _listScroll->SetOffset(0);
     Ui::Set(*_count, "显示 " + std::to_string(_visible) + " 项 · 可运行 " + std::to_string(runnable) + " 台（内置 " +
                          std::to_string(builtin) + " + 资料库 " + std::to_string(_entries.size() - builtin) + " 条）");
