@@ -27,6 +27,7 @@ namespace {
             case EPERM:
             case EROFS: return "没有权限";
             case ENOSPC:
+            case EFBIG:
             case EDQUOT: return "存储空间不足";
             case EISDIR: return "这是一个文件夹";
             case ENOTDIR: return "路径中有一项不是文件夹";
