@@ -221,10 +221,12 @@ void TuningModel::ApplyListeningPosition(std::string_view listener) {
 
 void TuningModel::SetExhaustLayout(std::string_view layout) {
     State.ExhaustLayoutSelect = Catalog.ExhaustLayouts().Has(layout) ? Text(layout) : Text();
+    State.DynoCurve.reset();
 }
 
 void TuningModel::SetHeaderLayout(std::string_view layout) {
     State.HeaderLayoutSelect = Catalog.HeaderLayouts().Has(layout) ? Text(layout) : Text();
+    State.DynoCurve.reset();
 }
 
 }  // namespace Torvane::Tuning
