@@ -11,7 +11,7 @@ namespace Torvane::Platform {
 namespace {
 
 constexpr float Unknown = std::numeric_limits<float>::quiet_NaN();
-/// Sums of fractions don't break a line.
+/// Sums of fractions that come so near fill a line.
 constexpr float Slack = 0.01f;
 
 bool Known(float value) { return !std::isnan(value); }
@@ -249,12 +249,14 @@ void Panel::Layout::Flex(std::span<Item> items, float room, bool row) {
     }
 }
 
-void Panel::Layout::BreakLines(Level& level, const ComputedStyle& style, bool row, float room, float gap) {
+void Panel::Layout::BreakLines(Level& level, const ComputedStyle& style, bool row, float room, float gap) const {
+    // A room that was rounded down to a pixel still holds the line that it was made for.
+    const float slack = 1 / _panel._private->Scale;
     std::size_t first = 0;
     float length = 0;
     for (std::size_t i = 0; i < level.Items.size(); ++i) {
         const float own = level.Items[i].Main + level.Items[i].MainMargins(row);
-        if (style.Wrap && i > first && length + gap + own > room + Slack) {
+        if (style.Wrap && i > first && length + gap + own > room + slack) {
             level.Lines.push_back({first, i});
             first = i;
         }

@@ -48,7 +48,7 @@ private:
     void SizeMain(Item& item, bool row, float innerWidth, bool mainKnown);
     void SizeCross(Level& level, Line& line, const ComputedStyle& style, bool row, float room, bool measure);
     void Flex(std::span<Item> items, float room, bool row);
-    static void BreakLines(Level& level, const ComputedStyle& style, bool row, float room, float gap);
+    void BreakLines(Level& level, const ComputedStyle& style, bool row, float room, float gap) const;
     void PlaceLines(Element& element, Level& level, Rect content, float crossUsed);
     void PlaceAbsolute(Element& child, const ComputedStyle& parent, Rect inside, Rect content);
     float FitWidth(const Item& item, float room);

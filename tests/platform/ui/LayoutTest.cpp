@@ -148,5 +148,15 @@ TEST_F(UiTest, EdgesLieOnPixels) {
     EXPECT_FLOAT_EQ(end, Panel.Width());
 }
 
+TEST_F(UiTest, LinesThatFitDontBreakBetweenPixels) {
+    Panel.SetSize(1000, 700, 1.1f);
+    Sheet(".row{flex-direction:row} .group{flex-direction:row;flex-wrap:wrap;column-gap:4px} .i{width:10px;height:10px}");
+    Element& group = Root().Make<Element>("row").Make<Element>("group");
+    group.Make<Element>("i");
+    const Element& second = group.Make<Element>("i");
+    Panel.Update(0);
+    EXPECT_EQ(second.Layout().Y, 0);
+}
+
 }  // namespace
 }  // namespace Torvane::Platform
