@@ -211,7 +211,7 @@ void CylinderMapChart::TickText(const ChartContext& context) {
     _throttle->SetValue(context.Controller->Throttle());
     _airFill->SetScale(Share(Engine()->Turbo          ? flows.TurboSpool
                              : Engine()->Supercharger ? flows.SuperchargerDrive
-                                                      : flows.ThrottleArea),
+                                                      : context.Controller->Throttle() / 100),
                        1);
     ShowWear(context);
     SetMeta(context.Coasting ? Text("惯性滑行") : context.Running ? Text("点火中 · 断油缸画斜线") : Text("待机"));

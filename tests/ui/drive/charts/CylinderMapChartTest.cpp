@@ -111,6 +111,16 @@ TEST(CylinderMapChart, SaysHowTheEngineIs) {
     }
 }
 
+TEST(CylinderMapChart, TheThrottlesBarIsAsLongAsItsNumberSays) {
+    Stand stand;
+    stand.Select("f20c");
+    stand.Frame.EngineFlow.ThrottleArea = 0.65;
+    stand.Drive.WriteThrottle(40);
+    stand.Show();
+    EXPECT_EQ(stand.Texts("chart-inline"), "节气门|40|%");
+    EXPECT_FLOAT_EQ(stand.Chart.Find("chart-bar__fill--intake")->Style().ScaleX, 0.4f);
+}
+
 }  // namespace
 
 }  // namespace Torvane::UI
