@@ -49,6 +49,15 @@ double RequestedRedline(const Tuning::TuningModel& model) {
     return model.CurrentEngineBuild().RedlineRpm;
 }
 
+/// The assessment of the factory's engine with the speeds of this tune.
+JsonValue FactoryRiskWithin(const Tuning::TuningModel& model) {
+    Tuning::TuningModel factory = Tuning::TuningModel::CreateDefault(model.Catalog);
+    if (factory.State.EngineType != model.State.EngineType) factory.SelectEngine(model.State.EngineType);
+    const Tuning::EngineBuild& build = model.CurrentEngineBuild();
+    factory.ApplyEngineBuildPatch(Js::Obj().Set("idleRpm", build.IdleRpm).Set("redlineRpm", build.RedlineRpm));
+    return factory.EvaluateStartRisk();
+}
+
 using ValueOf = std::function<double(const Text&)>;
 
 /// Takes each proposed value no further than the factory's, and drops it where the tune is on the safe side already.
@@ -102,12 +111,17 @@ JsonValue UserRiskPolicy::Filter(const Tuning::TuningModel& model, const JsonVal
     const ValueOf vehicleNow = [&model](const Text& key) { return Js::Num(model.CurrentTransmission().Data, key); };
     const ValueOf vehicleStock = [baseline](const Text& key) { return Js::Num(baseline->Vehicle, key); };
 
+    // An engine is assessed at its redline. Below the factory's it may pull harder, as the factory's engine does there, too.
+    const bool endsEarlier = model.CurrentEngineBuild().RedlineRpm < baseline->Build.RedlineRpm;
+    const JsonValue passed = endsEarlier ? FactoryRiskWithin(model)["issues"] : JsonValue();
+
     const JsonValue kept = Js::Arr();
     int dropped = 0;
     int rank = 0;
     for (const JsonValue& issue : issues.Items()) {
         const JsonValue stock = FindIssue(baseline->Risk["issues"], issue["code"]);
-        if (stock && !IsWorse(TextOf(issue["code"]), issue, stock)) {
+        const auto borne = [&issue](const JsonValue& known) { return known && !IsWorse(TextOf(issue["code"]), issue, known); };
+        if (borne(stock) || borne(FindIssue(passed, issue["code"]))) {
             ++dropped;
             continue;
         }

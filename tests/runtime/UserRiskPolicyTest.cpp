@@ -42,6 +42,16 @@ TEST(UserRiskPolicy, KeepsOnlyWhatTheTuneMadeWorse) {
     EXPECT_EQ(policy.BaselinesComputed(), 1u);
 }
 
+TEST(UserRiskPolicy, FindsNoRiskInALowerRedline) {
+    // It ends where the engine pulls hardest, and where the factory's pulls as hard.
+    TuningModel model = DefaultTune("w16");
+    UserRiskPolicy policy(model.Catalog);
+    model.ApplyEngineBuildPatch(Js::Obj().Set("redlineRpm", 6000));
+    EXPECT_EQ(policy.Filter(model, model.EvaluateStartRisk())["issues"].Count(), 0u);
+    model.ApplyEngineBuildPatch(Js::Obj().Set("volumetricEfficiency", 1.0));
+    EXPECT_TRUE(Issue(policy.Filter(model, model.EvaluateStartRisk()), "bmep"));
+}
+
 TEST(UserRiskPolicy, PassesOnWhatItCannotCompare) {
     TuningModel model = DefaultTune();
     UserRiskPolicy policy(model.Catalog);
