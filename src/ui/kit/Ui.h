@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 
 #include "base/Text.h"
@@ -59,6 +60,10 @@ struct Ui {
     static void Show(Element& element, bool visible) {
         element.Set(StyleProperty::Display, visible ? Display::Flex : Display::None);
     }
+
+    /// How much of a frame counts for messages that go by themselves. A slow disk may have kept the app from showing them for
+    /// most of it.
+    static float ReadingTime(float seconds) { return std::min(seconds, 0.25f); }
 };
 
 }  // namespace Torvane::UI

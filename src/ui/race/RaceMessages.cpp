@@ -32,7 +32,7 @@ void RaceNotice::Clear() {
 }
 
 void RaceNotice::Tick(float seconds) {
-    if (_seconds > 0 && (_seconds -= seconds) <= 0) Clear();
+    if (_seconds > 0 && (_seconds -= Ui::ReadingTime(seconds)) <= 0) Clear();
 }
 
 }  // namespace Torvane::UI

@@ -53,7 +53,7 @@ void AppShell::Update(float seconds) {
 
     _readSeconds += seconds;
     if (_toastSeconds > 0) {
-        _toastSeconds -= seconds;
+        _toastSeconds -= Ui::ReadingTime(seconds);
         if (_toastSeconds <= 0) _toast->RemoveClass("is-visible");
     }
     const bool reloading = _session->Busy() || _controller->Bridge.RuntimeReloading();

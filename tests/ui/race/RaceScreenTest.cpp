@@ -196,6 +196,9 @@ TEST(RaceScreen, ACircuitIsDrivenByKeys) {
     app.Strike(Key::B);
     EXPECT_FALSE(app.Drive.BrakeAssist);
     EXPECT_FALSE(UiSettings::RaceBrakeAssist());
+    // A slow disk held up the frame in which it was stored.
+    app.App.Frame(5);
+    EXPECT_TRUE(app.Find("辅助刹车已关闭"));
     app.Hold(Key::S);
     EXPECT_TRUE(app.WaitFor([&] { return app.Frame().Drivetrain.SpeedKph < 2; }));
     app.Release(Key::S);

@@ -194,6 +194,8 @@ TEST(AppShell, MessagesAreSeenWhereverTheUserIs) {
     app.Click("设置");
     app.Shell.Session()->Say("机油已更换");
     app.Frames();
+    // A slow disk held up the frame in which it was said.
+    app.App.Frame(5);
     EXPECT_TRUE(app.ShowsToast());
     const auto& layers = app.Panel.Root().Children();
     const auto place = [&](const Element& layer) {
