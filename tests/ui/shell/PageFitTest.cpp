@@ -301,7 +301,8 @@ INSTANTIATE_TEST_SUITE_P(OnA, PageFit,
                                          Device{"SmallPhoneOnItsSide", 640, 360, true}, Device{"PhoneOnItsSide", 740, 360, true},
                                          Device{"Tablet", 1024, 768, true}, Device{"UprightTablet", 768, 1024, true},
                                          Device{"NarrowWindow", 500, 700, false}, Device{"HalfScreen", 960, 1040, false},
-                                         Device{"Notebook", 1190, 700, false}, Device{"Desktop", 1920, 1080, false}),
+                                         Device{"Notebook", 1190, 700, false}, Device{"WideNotebook", 1536, 730, false},
+                                         Device{"Desktop", 1920, 1080, false}),
                          [](const auto& device) { return device.param.Name; });
 
 }  // namespace Torvane::UI
