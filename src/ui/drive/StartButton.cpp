@@ -45,7 +45,8 @@ void StartButton::Refresh() {
 
 double StartButton::CrankProgress(const DriveController& controller) {
     const Runtime::SimFrame* frame = controller.Frame();
-    if (!frame || !frame->HasState) return 0;
+    // The newest frame may still show the engine as it was before the press.
+    if (!frame || !frame->HasState || frame->EngineState != Runtime::EngineStateKind::Cranking) return 0;
     const double cranked = frame->FixedPhysics.SimTime - frame->CrankStartedAt;
     return std::clamp(cranked / std::max(1.0, controller.Engine.StartHoldMs), 0.0, 1.0);
 }

@@ -33,6 +33,10 @@ TEST(DrivePage, HeldButtonStartsAndAClickStops) {
     EXPECT_EQ(app.TextIn(".btn--start"), "熄火滑行中…");
     EXPECT_FALSE(app.Get("+ 升挡").IsEnabledInHierarchy());
     EXPECT_TRUE(app.WaitFor([&] { return app.Drive.IsOff(); }, 20));
+
+    app.Hold(Platform::Key::Space);
+    EXPECT_TRUE(app.Get(".btn--start").HasClass("is-arming"));
+    EXPECT_EQ(app.Get(".btn__progress").WorldBounds().Width, 0) << "Its progress begins anew";
 }
 
 TEST(DrivePage, AnEngineThatCatchesUnderTheFingerGoesOn) {
