@@ -208,6 +208,11 @@ std::optional<bool> TuneSession::SelectEngine(const Text& id) {
             Say("请先应用或撤销已有修改，再选择另一台发动机。");
             return {};
         }
+        // The way back to the loaded engine leaves nothing to apply.
+        if (_draft && _draft->EngineId != id && id == Model().State.EngineType) {
+            Discard();
+            return true;
+        }
         // A draft for this engine keeps what was edited in it.
         if (!_draft || _draft->EngineId != id) _draft = SeedDraft(id);
         Noted();

@@ -231,6 +231,9 @@ TEST(TuneSession, ChoosesAnotherEngineForLaterWhileOneRuns) {
     EXPECT_EQ(f.Session.SelectEngine("rotary"), false);
     EXPECT_TRUE(f.Session.IsRotary());
     EXPECT_EQ(f.Model.State.EngineType, "i6");
+    EXPECT_EQ(f.Session.SelectEngine("i6"), true);
+    EXPECT_FALSE(f.Session.HasDraft()) << "The engine that runs needn't be applied";
+    EXPECT_EQ(f.Session.SelectEngine("rotary"), false);
     f.Session.SetDurability("nonsense");
     EXPECT_EQ(f.Session.SelectEngine("v10"), false);
 
