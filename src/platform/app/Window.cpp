@@ -100,6 +100,16 @@ float DesktopScale() {
     return std::clamp(std::max(std::floor(dpi / 110), chosen / DesktopDpi), 1.0f, 4.0f);
 }
 
+/// The desktop keeps the size of such a window, while SDL would go on with the one that it asked for.
+bool FillsScreen(SDL_Window* window) {
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) return true;
+    // Full screen by the desktop's own key has no flag.
+    SDL_Rect screen{};
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window, &width, &height);
+    return SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen) == 0 && width == screen.w && height == screen.h;
+}
+
 int ButtonOf(std::uint8_t button) { return button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : button - 1; }
 
 }  // namespace
@@ -261,6 +271,7 @@ void Window::Turn(Orientation wanted) {
     if (std::exchange(_turned, wanted) == wanted || wanted == Orientation::Automatic) return;
     Screen& screen = Screen::Current();
     if ((wanted == Orientation::Portrait) == (screen.Width < screen.Height)) return;
+    if (!_driven && FillsScreen(_window)) return;
     // The upper edge goes to the left, and back.
     const Insets old = screen.Covered;
     screen.Covered = wanted == Orientation::Portrait ? Insets{old.Bottom, old.Left, old.Top, old.Right}
