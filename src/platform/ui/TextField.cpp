@@ -222,7 +222,9 @@ void TextField::Press(Key key, bool shift, bool control) {
                 Replace("");
             break;
         case Key::V:
-            if (control) Replace(_panel->_private->Paste(_panel->ReadClipboard));
+            if (!control) break;
+            // A copied picture, for example, has no text.
+            if (const Text text = _panel->_private->Paste(_panel->ReadClipboard); !text.Empty()) Replace(text);
             break;
         default: break;
     }

@@ -97,6 +97,13 @@ TEST_F(TextFieldTest, NothingIsCutIntoAClipboardThatRefuses) {
     EXPECT_EQ(Field->Value(), "abcd");
 }
 
+TEST_F(TextFieldTest, AClipboardWithoutTextReplacesNothing) {
+    Panel.ReadClipboard = [] { return Text(); };
+    Field->Focus();
+    Type("abcd [^a] [^v]");
+    EXPECT_EQ(Field->Value(), "abcd");
+}
+
 TEST_F(TextFieldTest, ReportsEachEditOrOnlyTheLast) {
     Press({5, 5});
     Type("a b [return]");
