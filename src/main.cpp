@@ -1,3 +1,5 @@
+#include <fcntl.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -44,6 +46,12 @@ bool DrivesItself() {
     return std::getenv("TORVANE_AUTOTEST") || Has("-torvane-autotest") || Has("-audiobench") || Has("-engineViewPerf");
 }
 
+/// Whoever starts the app may have closed them. The connection to the screen would take their place, and the log go there.
+void OpenMissingStreams() {
+    for (int stream = 0; stream < 3; ++stream)
+        if (::fcntl(stream, F_GETFD) < 0) ::open("/dev/null", O_RDWR);
+}
+
 /// Only the engine view, for developers.
 int RunEngineView(Application& app, const std::optional<std::string>& report) {
     auto& runner = app.Add<Runtime::TorvaneRunner>();
@@ -71,6 +79,7 @@ int RunAudioTest(Application& app) {
 }  // namespace
 
 int main() {
+    OpenMissingStreams();
     if (const auto word = std::ranges::find_if(Arguments(), IsUnknown); word != Arguments().end()) {
         const bool asked = *word == "--help";
         if (!asked) std::fprintf(stderr, "What is %s? Torvane understands:\n", word->c_str());
