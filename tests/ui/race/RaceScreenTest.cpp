@@ -196,7 +196,8 @@ TEST(RaceScreen, ACircuitIsDrivenByKeys) {
     app.Strike(Key::B);
     EXPECT_FALSE(app.Drive.BrakeAssist);
     EXPECT_FALSE(UiSettings::RaceBrakeAssist());
-    // A slow disk held up the frame in which it was stored.
+    // A slow disk held up the frame in which it was stored. Nor does a hint take the message's place.
+    UiSettings::SetRaceLookKnown(true);
     app.App.Frame(5);
     EXPECT_TRUE(app.Find("辅助刹车已关闭"));
     app.Hold(Key::S);
