@@ -25,6 +25,15 @@ Text OneOf(const JsonValue& value, std::initializer_list<Text> known) {
     return *known.begin();
 }
 
+/// What the catalogue took for the factory's boost until that became known. Nobody enters so many digits: whoever opened such
+/// an engine left its boost alone.
+std::optional<double> EstimatedBoost(std::string_view engine) {
+    if (engine == "catalog-dodge-hellcat-2018") return 0.4962391219659461;
+    if (engine == "catalog-toyota-ae92-4agze-1989") return 0.358651391250028;
+    if (engine == "catalog-nissan-rb26-spa-1991") return 0.9981573212084613;
+    return {};
+}
+
 /// A text that names a member of the table.
 std::optional<Text> KeyOf(const JsonValue& table, const JsonValue& value) {
     if (value.IsString() && table.Has(value.String())) return value.String();
@@ -167,6 +176,7 @@ bool TuningModel::RestoreEngineBuild(const Text& id, const JsonValue& saved, boo
     try {
         const bool sameRun = source == SnapshotSource::SameRun;
         build = ValidateCustomBuild(sameRun ? saved : WithoutOldFactory(id, saved, edited), factory, {});
+        if (build.BoostBar == EstimatedBoost(id)) build.BoostBar = factory.BoostBar;
     } catch (const TuningError&) {
         valid = edited = false;
     } catch (const std::invalid_argument&) {

@@ -187,3 +187,16 @@ TEST(SavedTune, CorrectedStockValuesFollowWhereTheUserChangedNothing) {
         EXPECT_EQ(model.CurrentEngineBuild().StrokeMm, c.Stroke);
     }
 }
+
+TEST(SavedTune, AnOpenedEngineKeepsItsPowerWhereItsFactorysBoostWasCorrected) {
+    TuningModel model = DefaultTune("catalog-dodge-hellcat-2018");
+    model.ApplyEngineBuildPatch(Parse(R"({"rodRatio": 1.8})"));
+    const double power = model.BuildDynoCurve().PeakPower.PowerPs;
+    const JsonValue whole = Saved(model);
+    whole["engineBuildByEngine"]["catalog-dodge-hellcat-2018"].Set("boostBar", 0.4962391219659461);
+    // Both forms of a stored tune
+    for (const JsonValue& tune : {whole, model.StoredForm(whole, TuningModel::SnapshotSource::SameRun)}) {
+        ASSERT_TRUE(model.ApplyTuneSnapshot(tune));
+        EXPECT_EQ(model.BuildDynoCurve().PeakPower.PowerPs, power);
+    }
+}
