@@ -51,7 +51,7 @@ void EngineRenderer::PoseRotors(const EnginePose& pose) {
     for (std::size_t j = 0; j < spec.Cylinders.size(); ++j) {
         const float z = _model->RotorZ[j];
         const glm::vec3 moved = _model->Cylinders[j].Explode * _explode;
-        const auto rotor = EngineKinematics::RotaryPose(shaft + static_cast<double>(j) * Tau / 2, spec.Eccentricity);
+        const auto rotor = EngineKinematics::RotaryPose(shaft - Radians(spec.Cylinders[j].FiringDegrees), spec.Eccentricity);
         _model->Rotors->Matrices[j] = Trs(glm::vec3(rotor.X, rotor.Y, z) + moved, AboutZ(rotor.Angle));
 
         // The burning chamber wanders with the rotor's flank.

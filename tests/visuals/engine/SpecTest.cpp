@@ -87,7 +87,7 @@ TEST(EngineVisualSpec, ReadsWhatShapesTheEngine) {
     EXPECT_TRUE(sampled.Layout.SampledCylinders);
     const EngineVisualSpec rotary = Spec(R"({"layout":"rotary","geometryKind":"rotary","physicalRotors":3})");
     EXPECT_TRUE(rotary.IsRotary());
-    EXPECT_EQ(Firing(rotary), (std::vector<double>{0, 180, 360}));
+    EXPECT_EQ(Firing(rotary), (std::vector<double>{0, 120, 240}));
     EXPECT_NEAR(rotary.Cylinders[2].Z, RotorSpacing(rotary), 1e-9);
 }
 

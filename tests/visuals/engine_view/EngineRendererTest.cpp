@@ -135,6 +135,26 @@ TEST_F(EngineRendererTest, PistonsHangOnTheCrank) {
     EXPECT_NEAR(Renderer.Model()->Pistons->Matrices[0][3].y, 1.4423, 1e-3);
 }
 
+TEST_F(EngineRendererTest, RotorsFireInTurnAndSitOnTheirJournals) {
+    constexpr const char* ThreeRotors = R"({"layout":"rotary","geometryKind":"rotary","physicalRotors":3})";
+    Show(ThreeRotors, EngineViewMode::Cutaway);
+    const EngineVisualSpec& spec = Renderer.Model()->Spec;
+    const std::unique_ptr<const EngineModel> model = EngineModelBuilder::Build(Spec(ThreeRotors), 1);
+    for (std::size_t rotor = 0; rotor < 3; ++rotor) {
+        Pose.Idle(120.0 * static_cast<double>(rotor));
+        Renderer.Update(Pose, 0, InFront);
+        const glm::vec3 center = Renderer.Model()->Rotors->Matrices[rotor][3];
+        EXPECT_NEAR(center.x, -spec.Eccentricity, 1e-3) << rotor;
+        float farthest = 0;
+        for (const EngineVertex& vertex : std::as_const(*model->CrankMesh).Vertices<EngineVertex>()) {
+            const glm::vec3 at = Renderer.CrankMatrix() * glm::vec4(vertex.Position, 1);
+            if (std::fabs(at.z - center.z) < RotorDepth(spec) / 2)
+                farthest = std::max(farthest, glm::distance(at, {center.x, center.y, at.z}));
+        }
+        EXPECT_NEAR(farthest, 0.27 * RotorRadius(spec) + spec.Eccentricity, 1e-3) << rotor;
+    }
+}
+
 TEST_F(EngineRendererTest, TakesFewDrawCallsAndNoMemory) {
     Platform::RenderTexture target("test", 64, 64, 1, {});
     Platform::Camera camera("test");

@@ -38,7 +38,7 @@ std::vector<Firing> FiringOf(const JsonValue& profile, const JsonValue& geometry
     if (rotary) {
         const double rotors = EngineLayout::Num(geometry, "physicalRotors", EngineLayout::Num(profile, "physicalRotors", 2));
         const int count = static_cast<int>(Clamp(std::trunc(rotors), 1, 8));
-        for (int i = 0; i < count; ++i) firing.push_back({i + 1.0, {}, NaN, i * 180.0});
+        for (int i = 0; i < count; ++i) firing.push_back({i + 1.0, {}, NaN, i * 360.0 / count});
         return firing;
     }
     const JsonValue listed = profile.Get("firing");

@@ -112,7 +112,7 @@ struct RotaryBuild {
         part(EngineMat::Polished, 0);
         crank.Cylinder({0, 0, front - 0.9f * B}, {0, 0, rear + 0.25f * B}, 0.2f * R, 24, 0.01f * B);
         for (const VisualCylinder& rotor : Spec.Cylinders) {
-            const float z = static_cast<float>(rotor.Z), angle = Pi * static_cast<float>(rotor.Index);
+            const float z = static_cast<float>(rotor.Z), angle = -glm::radians(static_cast<float>(rotor.FiringDegrees));
             const glm::vec2 at = E * glm::vec2(std::cos(angle), std::sin(angle));
             part(EngineMat::Forged, Spread(z));
             crank.Cylinder({at, z - 0.46f * W}, {at, z + 0.46f * W}, 0.27f * R + E, 40, 0.01f * B);
