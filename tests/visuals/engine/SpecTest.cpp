@@ -75,6 +75,8 @@ TEST(EngineVisualSpec, ReadsWhatShapesTheEngine) {
     const EngineVisualSpec narrow = Spec(R"({"customLayout":"w","cylinders":8,"bankAngleDeg":15})");
     for (std::size_t i = 1; i < 4; ++i) EXPECT_GE(narrow.BankAngles[i] - narrow.BankAngles[i - 1], 44.9 * Degree);
     EXPECT_TRUE(Spec(R"({"fuel":"diesel"})").Diesel);
+    // The custom engine has no fuel of its own: it burns petrol, however high it compresses.
+    EXPECT_FALSE(Spec(R"({"character":"custom"})", R"({"compressionRatio":16})").Diesel);
     EXPECT_FALSE(Spec(R"({"turbo":true})", "null", R"({"mode":"na"})").Turbo);
     const std::pair<const char*, EngineArchitecture> singles[] = {
         {R"({"layout":"inline","cylinders":1})", EngineArchitecture::Inline},

@@ -144,10 +144,7 @@ EngineVisualSpec EngineVisualSpec::FromParts(const JsonValue& profile, const Jso
     spec.Rod = layout.Rod;
     spec.Eccentricity = layout.Eccentricity;
 
-    const double compression =
-        EngineLayout::Num(geometry, "compressionRatio", EngineLayout::Num(merged.Get("stockGeometry"), "compressionRatio", 10));
-    const Text fuel = word("fuel");
-    spec.Diesel = fuel == "diesel" || (fuel != "gasoline" && compression >= 14.5);
+    spec.Diesel = word("fuel") == "diesel";
 
     spec.Turbo = merged.Get("turbo").Truthy();
     if (spec.Turbo)
