@@ -51,7 +51,8 @@ void TuneSession::Changed(Effect effect) {
 void TuneSession::Say(const std::optional<Text>& text, Physics::StatusKind about) {
     if (!text || text->Empty()) return;
     const Text message = Worded(*text);
-    _lastStatus = message;
+    // News of a race end with it.
+    if (about != Physics::StatusKind::RaceNews) _lastStatus = message;
     _statusAbout = about;
     Status(message);
 }

@@ -20,6 +20,7 @@ DraftBar::DraftBar(TuneSession& session, Text heading, bool vehiclePage)
     _status = &Ui::Text("", "draft-bar__status", *this);
     Ui::Show(*_status, false);
     _told = _session.Status.Subscribe([this](const Text& message) {
+        if (_session.StatusAbout() == Physics::StatusKind::RaceNews) return;
         Ui::Set(*_status, message);
         Ui::Show(*_status, !message.Empty());
     });
