@@ -57,8 +57,8 @@ EngineAudioProfile EngineAudioProfile::FromConfig(const JsonValue& config) {
 
     p.Rotary = TextOr(profile, "geometryKind") == "rotary" || p.Character == "rotary";
     const std::string words = p.Label.Str() + " " + TextOr(profile, "footer").Str();
-    p.Diesel = !p.Rotary && (p.Character == "tractor1" || TextOr(profile, "fuel") == "diesel" ||
-                             words.find("柴油") != std::string::npos || p.RedlineRpm <= 3300);
+    p.Diesel = !p.Rotary &&
+               (p.Character == "tractor1" || TextOr(profile, "fuel") == "diesel" || words.find("柴油") != std::string::npos);
     p.ReadFiring(profile["firing"]);
     p.Family = p.Classify();
     p.ChooseStarter();

@@ -26,7 +26,7 @@ TEST(EngineAudioProfile, KnowsTheFamilyOfAnEngine) {
                  {R"("cylinders": 4, "character": "rotary", "fuel": "diesel")", EngineFamily::Rotary, "i4", ""},
                  {R"("cylinders": 6, "layout": "inline", "fuel": "diesel")", EngineFamily::DieselInline, "diesel", "diesel"},
                  {R"("cylinders": 8, "layout": "v", "label": "柴油 V8")", EngineFamily::DieselV8, "diesel", "diesel"},
-                 {R"("cylinders": 4, "defaultRedline": 3300)", EngineFamily::DieselInline, "diesel", "diesel"},
+                 {R"("cylinders": 4, "defaultRedline": 3300)", EngineFamily::Inline4, "i4", ""},
                  {R"("cylinders": 1)", EngineFamily::SingleCylinder, "diesel", ""},
                  {R"("cylinders": 6, "layout": "v")", EngineFamily::V6, "v10", ""},
                  {R"("cylinders": 6, "layout": "boxer")", EngineFamily::Flat6, "v10", ""},
