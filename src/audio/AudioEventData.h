@@ -20,7 +20,7 @@ enum class AudioEventKind : std::uint8_t {
     Gear,
     Failure
 };
-/// What let unburnt fuel into the exhaust. Manual is a bang on request, without the simulation's model behind it.
+/// What let unburnt fuel into the exhaust. Manual is a bang on request, or that of an engine that breaks.
 enum class BurstIntent : std::uint8_t { Manual, Lift, Downshift, Upshift, Startup, Other };
 
 /// What happened to the engine, as the sound sees it.

@@ -46,7 +46,7 @@ public:
     /// How far barriers stand beyond the edge of the road.
     static constexpr double BarrierBeyondEdgeM = 17;
     static constexpr double EndlessPeriodM = 2000;
-    /// The straight with which every built-in circuit that closes ends.
+    /// The straight with which every built-in circuit that closes ends, but for the one for drifts.
     static constexpr double GridStraightM = 160;
     /// The way over which a driver turns in, on both sides of a point.
     static constexpr double TurnInM = 12;
