@@ -50,6 +50,9 @@ TEST(UserRiskPolicy, FindsNoRiskInALowerRedline) {
     EXPECT_EQ(policy.Filter(model, model.EvaluateStartRisk())["issues"].Count(), 0u);
     model.ApplyEngineBuildPatch(Js::Obj().Set("volumetricEfficiency", 1.0));
     EXPECT_TRUE(Issue(policy.Filter(model, model.EvaluateStartRisk()), "bmep"));
+    // The factory's engine would bear a higher one no better.
+    model.ApplyEngineBuildPatch(Js::Obj().Set("redlineRpm", 12000));
+    EXPECT_TRUE(Issue(policy.Filter(model, model.EvaluateStartRisk()), "piston-speed"));
 }
 
 TEST(UserRiskPolicy, PassesOnWhatItCannotCompare) {
