@@ -35,9 +35,9 @@ void Apply(const RenderPass& pass, bool encoded = false) {
     }
     glDepthFunc(pass.DepthTest ? GL_LEQUAL : GL_ALWAYS);
     glDepthMask(pass.DepthWrite);
-    if (pass.OffsetFactor != 0 || pass.OffsetUnits != 0) {
+    if (pass.OffsetFactor != 0) {
         glEnable(GL_POLYGON_OFFSET_FILL);
-        glPolygonOffset(pass.OffsetFactor, pass.OffsetUnits);
+        glPolygonOffset(pass.OffsetFactor, 0);
     } else {
         glDisable(GL_POLYGON_OFFSET_FILL);
     }

@@ -30,8 +30,8 @@ struct RenderPass {
     Platform::Blend Blend = Blend::None;
     bool DepthTest = true;
     bool DepthWrite = true;
-    /// Pushes surfaces away from the eye, or towards it when negative.
-    float OffsetFactor = 0, OffsetUnits = 0;
+    /// Pushes surfaces away from the eye by their slope, or towards it when negative.
+    float OffsetFactor = 0;
 };
 
 /// Queues are drawn in rising order. After those below World the depth is cleared, so that a sky hides nothing.

@@ -66,9 +66,9 @@ EngineRenderer::EngineRenderer(const EngineVisualAssets& assets) {
     using namespace Platform::RenderQueue;
     _lit = material("EngineLit", assets.LitShader, Opaque, {{.Cull = Cull::Back}});
     _lit.ShadowShader = assets.ShadowShader;
-    // Back faces are the cut metal. They lie a little behind, or copper dots show along every outline.
-    _litInside =
-        material("EngineLit (inside)", assets.InsideShader, Opaque, {{.Cull = Cull::Front, .OffsetFactor = 1, .OffsetUnits = 4}});
+    // Back faces are the cut metal. They lie a little behind, or copper dots show along every outline. A constant offset, which
+    // each device measures in its own way, would push them behind what they hide.
+    _litInside = material("EngineLit (inside)", assets.InsideShader, Opaque, {{.Cull = Cull::Front, .OffsetFactor = 1}});
     const RenderPass added{.Cull = Cull::Back, .Blend = Blend::Add, .DepthWrite = false};
     _ghost = material("EngineGhost", assets.GhostShader, Transparent, {added});
     _lines = material("EngineLines", assets.LinesShader, Transparent,

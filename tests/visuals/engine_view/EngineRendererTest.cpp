@@ -270,3 +270,32 @@ TEST(EngineView, DrawsWithACameraOfOthers) {
     app.Frames(1);
     EXPECT_EQ(camera.Counts().DrawCalls, 0);
 }
+
+TEST(EngineView, CutMetalHidesWhatLiesRightBehindIt) {
+    struct Eye : Platform::Component {
+        Eye() : Component("Eye") {}
+        Platform::Camera Camera{"Eye"};
+    };
+    TestApp app({.Width = 900, .Height = 600});
+    Platform::Camera& camera = app.App.Add<Eye>().Camera;
+    auto& view = app.App.Add<EngineView>();
+    view.RenderToTexture = false;
+    app.Frames(1);
+    view.SetQuality(EngineVisualQuality::Low);
+    view.SetViewportSize(900, 600);
+    view.UseCamera(camera);
+    view.SetSpec(Spec(V8));
+    view.SetMode(EngineViewMode::Cutaway, true);
+    view.SettleTransitions();
+    app.Frames(2);
+    const auto shown = app.App.Picture();
+    // With a near plane close to the engine, depths are a hundred times finer.
+    camera.BeginRendering.Add([](Platform::Camera& c) { c.Near = 0.1f * c.Far; });
+    view.SetMode(EngineViewMode::Cutaway, true);
+    app.Frames(2);
+    const auto exact = app.App.Picture();
+    EXPECT_NE(shown, exact);
+    int wrong = 0;
+    for (std::size_t i = 0; i < shown.size(); i += 4) wrong += std::abs(shown[i] - exact[i]) > 20;
+    EXPECT_LT(wrong, 200);
+}
