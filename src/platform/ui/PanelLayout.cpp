@@ -251,7 +251,7 @@ void Panel::Layout::Flex(std::span<Item> items, float room, bool row) {
 
 void Panel::Layout::BreakLines(Level& level, const ComputedStyle& style, bool row, float room, float gap) const {
     // A room that was rounded down to a pixel still holds the line that it was made for.
-    const float slack = 1 / _panel._private->Scale;
+    const float slack = 1 / _panel._private->Scale + Slack;
     std::size_t first = 0;
     float length = 0;
     for (std::size_t i = 0; i < level.Items.size(); ++i) {

@@ -158,5 +158,17 @@ TEST_F(UiTest, LinesThatFitDontBreakBetweenPixels) {
     EXPECT_EQ(second.Layout().Y, 0);
 }
 
+TEST_F(UiTest, RowsAreAsHighAsTheirLines) {
+    Sheet(".cards{flex-direction:row;flex-wrap:wrap;margin:0 8px 0 -4px} .card{flex:1 0 250px;height:10px}");
+    Element& cards = Root().Make<Element>("cards");
+    cards.Make<Element>("card");
+    const Element& last = cards.Make<Element>("card");
+    for (int width = 540; width < 570; ++width) {
+        Panel.SetSize(width, 700, 1.1f);
+        Panel.Update(0);
+        EXPECT_NEAR(cards.Height(), last.Layout().Bottom(), 1) << width;
+    }
+}
+
 }  // namespace
 }  // namespace Torvane::Platform
