@@ -21,6 +21,8 @@ using Value = std::variant<std::int32_t, float, Text>;
 using Values = std::map<std::string, Value, std::less<>>;
 
 std::optional<Values> loaded;
+/// They hold everything that the file holds.
+bool complete = false;
 bool changed = false;
 std::uint32_t version = 0;
 
@@ -71,10 +73,12 @@ std::optional<Value> Read(std::string_view line) {
 
 Values Load() {
     Values values;
+    complete = false;
     if (!Files::Exist(File())) return values;
     std::string content;
     try {
         content = Files::ReadText(File());
+        complete = true;
     } catch (const std::exception& fault) {
         Log::Warning(std::string("Settings: ") + fault.what());
     }
@@ -128,11 +132,19 @@ void Settings::SetText(std::string_view key, Text value) { Set(key, std::move(va
 
 void Settings::Save() {
     if (!changed) return;
+    if (!complete) {
+        // The file may hold what the disk didn't give at first use.
+        Values stored = Load();
+        stored.merge(*loaded);
+        loaded = std::move(stored);
+        if (complete) ++version;
+    }
     std::string content;
     for (const auto& [key, value] : All()) content += key + " = " + Written(value) + '\n';
     try {
         Files::WriteText(File(), content);
         changed = false;
+        complete = true;
     } catch (const std::exception& fault) {
         Log::Warning(std::string("Settings: not saved: ") + fault.what());
     }

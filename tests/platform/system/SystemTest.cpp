@@ -145,6 +145,24 @@ TEST_F(SystemTest, ABrokenSettingsFileCostsOnlyItsBrokenLines) {
     EXPECT_NE(Logged.find("5 unreadable lines"), std::string::npos) << Logged;
 }
 
+TEST_F(SystemTest, SettingsThatADiskGivesOnlyLaterAreKept) {
+    const auto file = Folders::Settings() / "settings.txt";
+    for (const bool there : {false, true}) {
+        fs::remove(file);
+        if (there) fs::create_directory(file);
+        Settings::Reload();
+        Settings::SetInt("ui.mode", 0);
+        fs::remove(file);
+        Files::WriteBytes(file, "audio.pops = 0.5\nui.mode = 2\n");
+        Settings::SetInt("race.ghost", 1);
+        Settings::Save();
+        EXPECT_EQ(Settings::GetInt("ui.mode", 0), 2);
+        Settings::SetInt("ui.mode", 3);
+        Settings::Save();
+        EXPECT_EQ(Files::ReadText(file), "audio.pops = 0.5\nrace.ghost = 1\nui.mode = 3\n") << there;
+    }
+}
+
 TEST_F(SystemTest, DatesHaveTheFormsThatFilesAndListsUse) {
     setenv("TZ", "CST-8", 1);
     tzset();
