@@ -118,6 +118,11 @@ void TuneStorage::LoadPrefs() {
 }
 
 bool TuneStorage::SavePresets() {
+    if (_presetsDamage == Damage::Whole) {
+        // Perhaps only the disk had failed, and gives them now.
+        _presetsDamage = Damage::None;
+        LoadPresets();
+    }
     if (PresetsDamaged()) {
         const auto file = _data / PresetsFile, aside = _data / StampedName("tunes.unreadable-");
         try {
