@@ -112,8 +112,15 @@ JsonValue UserRiskPolicy::Filter(const Tuning::TuningModel& model, const JsonVal
     const ValueOf vehicleStock = [baseline](const Text& key) { return Js::Num(baseline->Vehicle, key); };
 
     // An engine is assessed at its redline. Below the factory's it may pull harder, as the factory's engine does there, too.
-    const bool endsEarlier = model.CurrentEngineBuild().RedlineRpm < baseline->Build.RedlineRpm;
-    const JsonValue passed = endsEarlier ? FactoryRiskWithin(model)["issues"] : JsonValue();
+    const Tuning::EngineBuild& build = model.CurrentEngineBuild();
+    const bool endsEarlier = build.RedlineRpm < baseline->Build.RedlineRpm;
+    // Whoever looks for safe values asks hundreds of times at the same speeds.
+    const std::tuple speeds(model.State.EngineType, build.IdleRpm, build.RedlineRpm);
+    if (endsEarlier && _passedWithin != speeds) {
+        _passed = FactoryRiskWithin(model)["issues"];
+        _passedWithin = speeds;
+    }
+    const JsonValue passed = endsEarlier ? _passed : JsonValue();
 
     const JsonValue kept = Js::Arr();
     int dropped = 0;

@@ -3,6 +3,7 @@
 #include <limits>
 #include <optional>
 #include <string_view>
+#include <tuple>
 
 #include "base/OrderedMap.h"
 #include "physics/values/JsonValue.h"
@@ -45,6 +46,9 @@ private:
     OrderedMap<Baseline> _baselines;
     /// A tune that is never edited, so that whatever engine it selects is a factory one.
     std::optional<Tuning::TuningModel> _reference;
+    /// The factory's issues with the engine, idle speed and redline that were last asked for.
+    JsonValue _passed;
+    std::tuple<Text, double, double> _passedWithin;
 };
 
 }  // namespace Torvane::Runtime
