@@ -141,6 +141,9 @@ void Panel::Layout::Place(Element& element, Rect rect) {
 
 Point Panel::Layout::Measure(Element& element, float width, bool exact) {
     Element::Private& p = *element._private;
+    // On its pixels an element may become narrower, and would need more lines than were measured.
+    const float scale = _panel._private->Scale;
+    if (exact) width = std::floor(width * scale + Slack) / scale;
     for (std::uint8_t i = 0; i < p.MeasureCount; ++i)
         if (p.Measures[i].Width == width && p.Measures[i].Exact == exact) return p.Measures[i].Size;
     const Point size = MeasureAnew(element, width, exact);

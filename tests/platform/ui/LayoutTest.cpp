@@ -163,11 +163,12 @@ TEST_F(UiTest, RowsAreAsHighAsTheirLines) {
     Element& cards = Root().Make<Element>("cards");
     cards.Make<Element>("card");
     const Element& last = cards.Make<Element>("card");
-    for (int width = 540; width < 570; ++width) {
-        Panel.SetSize(width, 700, 1.1f);
-        Panel.Update(0);
-        EXPECT_NEAR(cards.Height(), last.Layout().Bottom(), 1) << width;
-    }
+    for (const float scale : {1.1f, 2.625f})
+        for (int width = static_cast<int>(490 * scale); width < 520 * scale; ++width) {
+            Panel.SetSize(width, 700, scale);
+            Panel.Update(0);
+            EXPECT_NEAR(cards.Height(), last.Layout().Bottom(), 1) << width;
+        }
 }
 
 }  // namespace
