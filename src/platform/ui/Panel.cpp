@@ -88,6 +88,7 @@ Element* Panel::PickIn(Element& element, Point local) {
     return inside && element.Pickable && style.Visible ? &element : nullptr;
 }
 
+Element* Panel::PressedBy(int id) const { return _private->Events.PressedBy(id); }
 TextField* Panel::Focused() const { return _private->Events.Focused(); }
 Rect Panel::CaretRect() const { return Focused() ? Focused()->CaretRect() : Rect{}; }
 

@@ -51,6 +51,8 @@ public:
 
     /// The topmost displayed element that takes the pointer there; null without one.
     Element* Pick(Point position) const;
+    /// What the pointer that is down has pressed; null without one.
+    Element* PressedBy(int id) const;
     /// The field that takes the keys; null while nothing has the focus.
     TextField* Focused() const;
     /// The caret's place in the panel, where the input method shows its candidates.

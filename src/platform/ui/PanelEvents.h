@@ -29,6 +29,10 @@ public:
     bool Holds(const Element& element, int id) const;
     void Release(Element& element, int id);
 
+    Element* PressedBy(int id) const {
+        const Pointer* pointer = Find(id);
+        return pointer ? pointer->Pressed.get() : nullptr;
+    }
     TextField* Focused() const { return _focused.get(); }
     void Focus(TextField* field);
     /// The field that takes a key now, kept alive while its handlers run.

@@ -80,7 +80,10 @@ void TouchControlRouter::Take(const TouchSample& touch) {
     }
     const Platform::Panel* panel = _owner.GetPanel();
     if (touch.Phase != TouchPhase::Began || _count == MaxFingers || !panel) return;
-    IDeviceTouchControl* control = ControlAround(panel->Pick(touch.Position));
+    // A finger that closed a dialog or caught a page in motion presses nothing of what lies there by now.
+    const Element* pressed =
+        _synthetic ? panel->Pick(touch.Position) : panel->PressedBy(Platform::FirstTouchPointer + touch.FingerId);
+    IDeviceTouchControl* control = ControlAround(pressed);
     if (!control || !control->TouchBegan(touch.FingerId, touch.Position)) return;
     _fingers[_count++] = {touch.FingerId, control, touch.Position, true};
 }

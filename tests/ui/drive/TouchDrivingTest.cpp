@@ -148,6 +148,42 @@ TEST(ControlsCard, FingersScrollPastItOrDriveWithIt) {
     EXPECT_FALSE(app.Drive.BrakeHeld());
 }
 
+TEST(MobileConsole, ATapBesideADialogOnlyClosesIt) {
+    DriveApp app(Touch);
+    app.Resize(914, 411);
+    app.StartEngine();
+    const Point power = app.In(".console__power");
+    app.Click(".topbar__settings");
+    app.Frames(2);
+    ASSERT_TRUE(app.Panel.Pick(power)->HasClass("modal-host"));
+    app.Click(power);
+    app.Wait(0.2);
+    EXPECT_EQ(app.Find(".modal"), nullptr);
+    EXPECT_TRUE(app.Drive.IsOn());
+    app.Click(power);
+    app.Wait(0.2);
+    EXPECT_FALSE(app.Drive.IsOn());
+}
+
+TEST(ControlsCard, ATapThatCatchesThePageStopsNoEngine) {
+    DriveApp app(Touch);
+    app.Resize(1024, 768);
+    app.StartEngine();
+    auto& page = static_cast<Platform::ScrollView&>(app.Get(".app__scroll"));
+    page.SetOffset(app.In(".btn--start").Y);
+    app.Frames();
+    app.Drag({500, 300}, {500, 400}, 4);
+    ASSERT_TRUE(app.WaitFor([&] { return app.In(".btn--start").Y > 100; }, 1));
+    const float caught = page.Offset();
+    app.Click(app.In(".btn--start"));
+    app.Wait(0.2);
+    EXPECT_NEAR(page.Offset(), caught, 1);
+    EXPECT_TRUE(app.Drive.IsOn());
+    app.Click(app.In(".btn--start"));
+    app.Wait(0.2);
+    EXPECT_FALSE(app.Drive.IsOn());
+}
+
 struct Camera {
     Point Orbit, Pan;
     float Zoom = 1;
