@@ -97,7 +97,7 @@ bool Panel::IsScrolling() const { return _private->Events.Scrolls(); }
 void Panel::Update(float seconds) {
     Private& p = *_private;
     p.Styles.Advance(seconds);
-    p.Events.MoveScrolls(seconds);
+    p.Events.Advance(seconds);
     if (Focused()) Focused()->Tick(seconds);
 
     // Handlers of geometry events change styles, which may change the geometry again.

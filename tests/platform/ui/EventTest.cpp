@@ -139,10 +139,20 @@ const Sequence Sequences[] = {
     {"WhoClicksOnIsHeard",
      "mouse down 10 60; mouse up 10 60; slider hide; mouse again 10 60; mouse up 10 60; mouse more 10 60; mouse up 10 60",
      "slider down, slider up, click"},
+    {"DoubleTapStaysOffWhatAppears",
+     "finger down 10 60; finger up 14 64; slider hide; finger down 20 50; finger up 20 50; finger down 60 60; finger up 60 60",
+     "slider down, slider up, click"},
     {"NoClickOnWhatWentAway", "mouse down 10 100; item remove; mouse up 10 100", ""},
     {"DisabledPartsStillCoverWhatIsBelow", "item off; mouse down 10 100; mouse up 10 100", "click"},
 };
 INSTANTIATE_TEST_SUITE_P(Table, PointerSequence, testing::ValuesIn(Sequences), [](const auto& info) { return info.param.Name; });
+
+TEST_F(PointerTest, ALaterTapIsMeantForWhatAppeared) {
+    Play("finger down 10 60; finger up 10 60; slider hide");
+    Panel.Update(0.4f);
+    Play("finger down 10 60; finger up 10 60");
+    EXPECT_EQ(Log, "slider down, slider up, click");
+}
 
 TEST_F(PointerTest, EventsGoDownAndUpThePath) {
     Root().On(

@@ -157,7 +157,7 @@ TEST(MobileConsole, ATapBesideADialogOnlyClosesIt) {
     app.Frames(2);
     ASSERT_TRUE(app.Panel.Pick(power)->HasClass("modal-host"));
     app.Click(power);
-    app.Wait(0.2);
+    app.Wait(0.4);
     EXPECT_EQ(app.Find(".modal"), nullptr);
     EXPECT_TRUE(app.Drive.IsOn());
     app.Click(power);

@@ -163,7 +163,8 @@ protected:
         for (const std::string& fault : Inspection(App, shown).Faults) ADD_FAILURE() << page << ": " << fault;
     }
     void Press(std::string_view what) {
-        App.Frames(2);
+        // Slower than a double tap
+        App.Wait(0.4);
         const Element* element = App.Find(what);
         ASSERT_TRUE(element) << what;
         for (Element* outer = element->Parent(); outer; outer = outer->Parent())
