@@ -45,7 +45,8 @@ const TextLayout& Label::Lines() const {
     const ComputedStyle& style = Style();
     const float scale = _panel->_private->Scale;
     const bool limited = style.WrapText || style.Ellipsis;
-    const float room = limited ? ContentRect().Width + 1 / scale : Endless;
+    // A little more than was measured with, as sums of fractions fall short: else a line breaks that has no room below.
+    const float room = limited ? ContentRect().Width + 1.01f / scale : Endless;
     return _panel->_private->LayOutText(_text, FormatOf(style, scale), room, style.Ellipsis);
 }
 

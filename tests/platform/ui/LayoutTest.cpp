@@ -158,6 +158,18 @@ TEST_F(UiTest, LinesThatFitDontBreakBetweenPixels) {
     EXPECT_EQ(second.Layout().Y, 0);
 }
 
+TEST_F(UiTest, WordsInChipsDontBreakBetweenPixels) {
+    Sheet(".row{flex-direction:row} .chip{flex:1;padding:0 15px;align-items:center} .text{font-size:14px;white-space:normal}");
+    Element& row = Root().Make<Element>("row");
+    for (int i = 0; i < 6; ++i) row.Make<Element>("chip").Make<Label>("自动", "text");
+    for (int width = 900; width < 1000; ++width) {
+        Panel.SetSize(width, 700, 1.5f);
+        Panel.Update(0);
+        for (const auto& chip : row.Children())
+            EXPECT_EQ(static_cast<const Label&>(*chip->Children()[0]).Lines().Lines.size(), 1) << width;
+    }
+}
+
 TEST_F(UiTest, RowsAreAsHighAsTheirLines) {
     Sheet(".cards{flex-direction:row;flex-wrap:wrap;margin:0 8px 0 -4px} .card{flex:1 0 250px;height:10px}");
     Element& cards = Root().Make<Element>("cards");
