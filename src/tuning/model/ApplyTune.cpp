@@ -155,8 +155,8 @@ private:
 
 }  // namespace
 
-/// Of the values that the user did not edit, the factory's are today's. In an edited build that can be told of the stroke
-/// alone, where it equals a stock value that was corrected since.
+/// Of the values that the user did not edit, the factory's are today's. In an edited build this finds the stroke, where
+/// it equals a stock value that was corrected since; the boost is found by EstimatedBoost.
 JsonValue TuningModel::WithoutOldFactory(const Text& id, const JsonValue& saved, bool edited) const {
     if (!edited) {
         const JsonValue build = Catalog.FactoryEngineBuilds.At(id).ToJson();

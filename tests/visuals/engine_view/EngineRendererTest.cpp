@@ -252,13 +252,14 @@ TEST(EngineView, ShowsAFrameAtOnceOnTheScreen) {
     EXPECT_EQ(view.TargetTexture(), 0u);
 }
 
+struct CameraOfOthers : Platform::Component {
+    CameraOfOthers() : Component("Other") {}
+    Platform::Camera Eye{"Other"};
+};
+
 TEST(EngineView, DrawsWithACameraOfOthers) {
-    struct Other : Platform::Component {
-        Other() : Component("Other") {}
-        Platform::Camera Eye{"Other"};
-    };
     TestApp app({.Width = 64, .Height = 64});
-    Platform::Camera& camera = app.App.Add<Other>().Eye;
+    Platform::Camera& camera = app.App.Add<CameraOfOthers>().Eye;
     auto& view = app.App.Add<EngineView>();
     app.Frames(1);
     view.SetQuality(EngineVisualQuality::Low);
@@ -272,12 +273,8 @@ TEST(EngineView, DrawsWithACameraOfOthers) {
 }
 
 TEST(EngineView, CutMetalHidesWhatLiesRightBehindIt) {
-    struct Eye : Platform::Component {
-        Eye() : Component("Eye") {}
-        Platform::Camera Camera{"Eye"};
-    };
     TestApp app({.Width = 900, .Height = 600});
-    Platform::Camera& camera = app.App.Add<Eye>().Camera;
+    Platform::Camera& camera = app.App.Add<CameraOfOthers>().Eye;
     auto& view = app.App.Add<EngineView>();
     view.RenderToTexture = false;
     app.Frames(1);
