@@ -20,7 +20,9 @@ bool EitherIsHeld(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Cu
 
 void DrivingKeys::TickStart(DriveController& controller) {
     const Input& input = Input::Current();
-    if (input.WentDown(Key::Space)) {
+    // With Ctrl, which may be up again in the same frame, it switches the input method.
+    const bool control = EitherIsHeld(Key::LeftControl, Key::RightControl) || EitherWentUp(Key::LeftControl, Key::RightControl);
+    if (input.WentDown(Key::Space) && !control) {
         if (controller.IsOff()) {
             _start = true;
             controller.BeginStart();
