@@ -87,7 +87,7 @@ void AppShell::BuildTree() {
     Element& card = Ui::Box("reload-overlay__card", *_reloadOverlay);
     Ui::Box("reload-overlay__spinner", card);
     Ui::Text("正在重新载入配置…", "reload-overlay__text", card);
-    Ui::Text("短暂熄火后自动重新启动；损坏、油量、温度和行程保留。", "reload-overlay__sub", card);
+    Ui::Text("短暂熄火后自动重新启动；油量、温度和行程保留。", "reload-overlay__sub", card);
     Ui::Show(*_reloadOverlay, false);
 }
 

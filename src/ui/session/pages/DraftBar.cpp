@@ -39,7 +39,7 @@ void DraftBar::Refresh() {
 
     if (busy) {
         Ui::Set(*_title, "正在重新载入");
-        Ui::Set(*_text, "正在停止并重新载入…（损坏、油量、温度和行程保留）");
+        Ui::Set(*_text, "正在停止并重新载入…（油量、温度和行程保留）");
     } else if (draft) {
         ShowDraft(*draft, off);
     } else {
