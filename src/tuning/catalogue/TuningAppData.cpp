@@ -255,7 +255,7 @@ void PatchLibrary(const JsonValue& library) {
         const Text id = Js::ToStr(record["id"]);
         if (id == "toyota-gr-yaris-jp-2020") {
             record["power"].Set("rpm", 6500);
-            record["torque"].Set("rpm", Js::NumArray({3000, 4600}));
+            if (const JsonValue torque = record["torque"]; torque.IsObject()) torque.Set("rpm", Js::NumArray({3000, 4600}));
         } else if (id == "kawasaki-h2r-2026") {
             record.Set("redline_rpm", 14000);
         }

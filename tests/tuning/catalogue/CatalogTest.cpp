@@ -204,6 +204,15 @@ TEST(Catalog, CompletesLibraryRecords) {
     EXPECT_FALSE(Js::Truthy(library["records"][1], "core_spec_fields_complete"));
 }
 
+TEST(Catalog, ARecordNeedsNoTorque) {
+    std::string library = ReadDataFile(TuningCatalog::LibraryFile);
+    const std::size_t at = library.find(R"("torque": {"nm": null)");
+    ASSERT_NE(at, std::string::npos);
+    library.replace(at, std::string_view(R"("torque")").size(), R"("others")");
+    const auto catalog = TuningCatalog::Load(ReadDataFile(TuningCatalog::TablesFile), library, TuningAppBehavior::App());
+    EXPECT_EQ(catalog->CatalogIds, DeliveredCatalog().CatalogIds) << "what is missing is completed";
+}
+
 TEST(Catalog, AddsItsOwnEnginesToTheLibrary) {
     const JsonValue library = Parse(R"({"records": [{"id": "honda-civic-ek9-b16b-1997", "brand": "file"}]})");
     TuningAppEngines::AddTo(library);
@@ -357,6 +366,7 @@ TEST(Catalog, NamesWhatIsWrongInAFile) {
         {true, R"("candidates")", R"("others")", "engine-library.json：发动机资料格式无效"},
         {true, R"("value": 560, "unit": "PS")", R"("value": 560, "unit": "bhp")",
          "engine-library.json：records.lexus-lfa.power.unit"},
+        {true, R"("torque": {"nm": 370)", R"("others": {"nm": 370)", "records.toyota-gr-yaris-jp-2020.torque.nm"},
         {true, R"("displacement_cc": 4805)", R"("displacement_cc": null)",
          "engine-library.json：records.lexus-lfa.displacement_cc"},
         {true, R"("cylinders": 10)", R"("cylinders": 3000000000)", "engine-library.json：records.lexus-lfa.cylinders"},
