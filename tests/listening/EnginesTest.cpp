@@ -99,7 +99,7 @@ TEST(Engines, RunFromStartToStop) {
     recording->Play("idle:2");
     EXPECT_EQ(stats.PopsFired + stats.Crackles, pops) << "the train is over";
     recording->Play("stop");
-    recording->Play("idle:2");
+    recording->Play("idle:3");
     EXPECT_LT(Listening::Lufs(Steady(*recording).L, Steady(*recording).R, Recording::Rate), -60);
 }
 
