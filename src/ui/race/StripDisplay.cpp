@@ -85,9 +85,9 @@ void StripDisplay::PlaceCars(const Runtime::SimFrame& frame) {
     _view->SetOpponent(Visuals::TrackCarPose{.X = number(_run.Opponent) - _view->NoseM(),
                                              .Y = LaneOffset,
                                              .SpeedMs = number(_run.OpponentSpeed),
-                                             .LongAccel = brakes                                                       ? -7.0f
-                                                          : running && _run.Opponent < Visuals::DragStripPlan::FinishX ? 5.0f
-                                                                                                                       : 0.0f,
+                                             .LongAccel = brakes                     ? -7.0f
+                                                          : running && opponentRaces ? 5.0f
+                                                                                     : 0.0f,
                                              .Braking = brakes}
                            .After(opponentRaces ? age : 0));
 }
