@@ -256,6 +256,7 @@ void Panel::Events::Wheel(Point position, float delta) {
     _sinceWheel = 0;
     UiEvent event{.Type = EventType::Wheel, .PointerId = MousePointer, .Position = position, .WheelDelta = delta};
     Send(event, *target);
+    UpdateHover();
 }
 
 void Panel::Events::Lose(const std::shared_ptr<Element>& holder, int id) {
