@@ -200,6 +200,7 @@ void RaceScreen::Close() {
     _open = false;
     RemoveClass("is-open");
     ReleaseControls();
+    _pedals->Leave();
     _controller.DragRunOff = false;
     _view->Hide();
 }
