@@ -12,7 +12,7 @@ ThrottlePad::ThrottlePad(DriveController& controller) : Element("throttle-pad"),
     _percent = &copy.Make<NumberLabel>("%", "throttle-pad__value");
 
     On(EventType::PointerDown, [this](UiEvent& event) {
-        if (IsHeld()) return;
+        if (IsHeld() || event.Button != 0) return;
         event.Stop();
         // Up and down is the pad's own movement: no page scrolls with it.
         if (Begin(event.PointerId, event.LocalPosition.Y)) CapturePointer(event.PointerId, true);

@@ -52,6 +52,9 @@ TEST(MobileConsole, ThePadNeedsARunningEngine) {
     app.Lift();
 
     app.StartEngine();
+    app.Panel.PointerDown(Platform::MousePointer, Platform::PointerKind::Mouse, 1, app.In(".throttle-pad"), 1);
+    EXPECT_EQ(app.Drive.Throttle(), 0) << "the right mouse button";
+    app.Panel.PointerUp(Platform::MousePointer, Platform::PointerKind::Mouse, 1, app.In(".throttle-pad"));
     app.Press(app.In(".throttle-pad"));
     EXPECT_EQ(app.Drive.Throttle(), 50);
     app.Drive.Stop();
