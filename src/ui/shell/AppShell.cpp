@@ -223,7 +223,10 @@ void AppShell::ReleaseEverything() {
 
 void AppShell::Quitting() {
     EndTyping();
-    if (_session) _session->Flush();
+    if (!_session) return;
+    // The gearbox that a race left in neutral is stored as it was before.
+    CloseRace();
+    _session->Flush();
 }
 
 void AppShell::EndTyping() {

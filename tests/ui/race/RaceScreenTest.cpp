@@ -8,9 +8,11 @@
 #include "base/AllocatedBytes.h"
 #include "harness/Boxes.h"
 #include "harness/LongRace.h"
+#include "physics/values/Js.h"
 #include "platform/text/TextLayout.h"
 #include "ui/drive/DriveApp.h"
 #include "ui/kit/UiSettings.h"
+#include "ui/session/TuneStorage.h"
 #include "ui/shell/DeviceAutotest.h"
 #include "visuals/track/TrackView.h"
 
@@ -217,6 +219,41 @@ TEST(RaceScreen, ACircuitIsDrivenByKeys) {
     EXPECT_TRUE(app.Find(".page--drive"));
     // The key is still down, but was given back.
     EXPECT_EQ(app.Drive.Throttle(), 0);
+}
+
+TEST(RaceScreen, NeutralEndsWithTheRace) {
+    RaceApp app;
+    const auto chooseNeutral = [&] {
+        app.Drive.SetScene(DriveScene::Circuit);
+        app.Frames(3);
+        const Platform::Point middle = app.In(".rs-shift");
+        app.Drag(middle, middle + Platform::Point{0, 11});
+        ASSERT_TRUE(app.WaitFor([&] { return app.Drive.Gear() == 0; }, 1));
+        EXPECT_FALSE(app.Drive.Automatic());
+    };
+    chooseNeutral();
+    app.Strike(Key::Escape);
+    app.Frames(2);
+    EXPECT_TRUE(app.Drive.Automatic());
+    app.Drive.SetScene(DriveScene::Circuit);
+    app.Hold(Key::W);
+    EXPECT_TRUE(app.WaitFor([&] { return app.Frame().Drivetrain.SpeedKph > 10; }));
+    app.Release(Key::W);
+    app.Strike(Key::Escape);
+
+    // Who shifts by hand goes on to.
+    app.Drive.SetAutomatic(false);
+    chooseNeutral();
+    app.Strike(Key::Escape);
+    app.Frames(2);
+    EXPECT_FALSE(app.Drive.Automatic());
+
+    app.Drive.SetAutomatic(true);
+    chooseNeutral();
+    app.Wait(1);
+    app.App.Quit();
+    app.App.Run();
+    EXPECT_EQ(Physics::J::S(TuneStorage().ReadDraft()["automaticTransmission"], "mode"), "auto") << "at the next launch";
 }
 
 TEST(RaceScreen, ADragRaceRunsToItsResult) {
