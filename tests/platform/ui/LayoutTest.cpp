@@ -183,5 +183,22 @@ TEST_F(UiTest, RowsAreAsHighAsTheirLines) {
         }
 }
 
+TEST_F(UiTest, AChangedTextGetsItsRoomAlsoInAResizedBox) {
+    Sheet(".facts{flex:1 1 auto;flex-direction:row;flex-wrap:wrap;column-gap:24px} .fact{flex:1 1 auto;font-size:10px}");
+    Element& box = Root().Make<Element>();
+    Element& facts = box.Make<Element>("facts");
+    Label& first = facts.Make<Element>("fact").Make<Label>("V8");
+    Element& second = facts.Make<Element>("fact");
+    second.Make<Label>("6.7 L");
+    for (const int width : {263, 356, 263}) {
+        box.Set(StyleProperty::Width, width);
+        Panel.Update(0);
+    }
+    EXPECT_EQ(second.Layout().X, 136);
+    first.SetText("V8 twin turbo");
+    Panel.Update(0);
+    EXPECT_EQ(second.Layout().X, 164);
+}
+
 }  // namespace
 }  // namespace Torvane::Platform
